@@ -266,23 +266,23 @@ SideMeeting meetSide(const GCurve& edge, int end, std::span<const GCurve* const>
     const double onSide = first.settleParam(meeting->paramB);
     const bool isPassed = nearEnd == 0 ? onSide > first.getEndParam(1) : onSide < first.getEndParam(0);
     if (!isPassed) return {0, onSide, meeting->paramA};
-    SideMeeting best;
-    double bestDistance = 1e30;
-    for (int i = 1; i < std::ssize(side); ++i) {
-      const GCurve& curve = *side[static_cast<std::size_t>(i)];
-      // Along a parallel edge the moved one would only become longer.
-      if (areParallelLines(edge, curve)) break;
-      const CurveMeetings meetings = intersectCurves(edge, curve, false, true);
-      if (meetings.relation != CurveRelation::Points) continue;
-      for (std::size_t k = 0; k < meetings.points.size(); ++k) {
-        const double distance = vecDist(meetings.points[k], from);
-        if (distance >= std::min(bestDistance, vecDist(meetings.points[k], edge.getEnd(1 - end)))) continue;
-        bestDistance = distance;
-        best = {i, meetings.paramsB[k], meetings.paramsA[k]};
-      }
-    }
-    if (best.curve) return best;
   }
+  SideMeeting best;
+  double bestDistance = 1e30;
+  // Along a parallel one the edge would only become longer.
+  const auto parallel = std::ranges::find_if(side, [&](const GCurve* curve) { return areParallelLines(edge, *curve); });
+  for (int i = 1; i < parallel - side.begin(); ++i) {
+    const GCurve& curve = *side[static_cast<std::size_t>(i)];
+    const CurveMeetings meetings = intersectCurves(edge, curve, false, true);
+    if (meetings.relation != CurveRelation::Points) continue;
+    for (std::size_t k = 0; k < meetings.points.size(); ++k) {
+      const double distance = vecDist(meetings.points[k], from);
+      if (distance >= std::min(bestDistance, vecDist(meetings.points[k], edge.getEnd(1 - end)))) continue;
+      bestDistance = distance;
+      best = {i, meetings.paramsB[k], meetings.paramsA[k]};
+    }
+  }
+  if (best.curve) return best;
   SideMeeting nearest{.isApart = true};
   double distance = 1e30;
   for (int i = 0; i < std::ssize(side); ++i) {
@@ -300,11 +300,11 @@ SideMeeting meetSide(const GCurve& edge, int end, std::span<const GCurve* const>
 Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, const GapTagHelper* gapTags) {
   OwnerArr<GCurve> dropped;  // alive, so that no new curve has the address of an old one
   std::vector<const GCurve*> order, moved;
-  const double areaBefore = areaOf(outline.getCurveArray());
   for (const Owner<GCurve>& curve : outline.getCurveArray()) {
     if (isMoved[order.size()]) moved.push_back(curve.get());
     order.push_back(curve.get());
   }
+  const double areaBefore = areaOf(outline.getCurveArray());
   std::vector<Stretch> stretches = takeApart(outline, isMoved);
   const std::size_t count = stretches.size();
   const auto atEachSide = [&](const auto& work) {

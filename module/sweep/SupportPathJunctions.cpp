@@ -277,27 +277,33 @@ bool isSupportPathCurveTooShort(const SupportCurveEnd& self, const SupportCurveE
 
 // The one with the least room goes first: without it there may be room for its neighbours.
 std::vector<bool> findShortSupports(const std::vector<SupportInRow>& row, bool isRing) {
-  std::vector<bool> isShort(row.size());
   const int count = static_cast<int>(row.size());
-  const auto findNeighbour = [&](int from, int step) -> SupportCurveEnd {
+  std::vector<bool> isShort(row.size());
+  const auto findNeighbour = [&](int from, int step) {
     for (int i = from + step; isRing || (i >= 0 && i < count); i += step) {
       const int at = (i + count) % count;
       if (at == from) break;
-      if (!isShort[at]) return step > 0 ? row[at].start : row[at].start.opposite();
+      if (!isShort[at]) return at;
     }
-    return {};
+    return -1;
   };
+  constexpr double unlimited = 1e30;
+  const auto measure = [&](int at) {
+    const int previous = findNeighbour(at, -1), next = findNeighbour(at, 1);
+    if (!row[at].canBeShort || (previous < 0 && next < 0)) return unlimited;
+    return computeLengthBetween(row[at].start, previous < 0 ? SupportCurveEnd() : row[previous].start.opposite(),
+                                next < 0 ? SupportCurveEnd() : row[next].start, false);
+  };
+  std::vector<double> lengths;
+  for (int i = 0; i < count; ++i) lengths.push_back(measure(i));
   for (;;) {
-    int worst = -1;
-    double least = almostZero;
-    for (int i = 0; i < count; ++i) {
-      const SupportCurveEnd previous = findNeighbour(i, -1), next = findNeighbour(i, 1);
-      if (isShort[i] || !row[i].canBeShort || !(previous.curve || next.curve)) continue;
-      if (const double length = computeLengthBetween(row[i].start, previous, next, false); length < least)
-        worst = i, least = length;
-    }
-    if (worst < 0) return isShort;
+    const auto least = std::ranges::min_element(lengths);
+    if (least == lengths.end() || *least >= almostZero) return isShort;
+    const int worst = static_cast<int>(least - lengths.begin());
     isShort[worst] = true;
+    *least = unlimited;
+    for (const int step : {-1, 1})
+      if (const int beside = findNeighbour(worst, step); beside >= 0) lengths[beside] = measure(beside);
   }
 }
 

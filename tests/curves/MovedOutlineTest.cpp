@@ -74,20 +74,20 @@ TEST(MovedOutline, EdgesMeetWhatIsLeftOfTheirNeighbours) {
   for (const auto& c : cases) EXPECT_EQ(moveEdges(std::move(*c.outline.copy()), c.edges), c.expected) << c.what;
 }
 
+// A tread that tapers to a point has one edge between its risers, wherever it lies.
+TEST(MovedOutline, TwoRisersMayMeetInAPoint) {
+  for (double turn = 0; turn < twoPi; turn += 0.37) {
+    std::vector<XYZ> corners{{0, 0, 0}, {3, 0, 0}, {3, 1, 0}};
+    for (XYZ& corner : corners) corner = rotatePtAboutAxis(corner, {}, zAxis, turn) + XYZ(71.3, -19.6, 0);
+    for (const double inwards : {0., 0.1}) EXPECT_NE(moveEdges(closedPolyline(corners), {{0, inwards}, {2, 0}}), "none") << turn;
+  }
+}
+
 // Of a block in the corner of a winder: its neighbour's edge ends where the riser does.
 TEST(MovedOutline, ARiserThatEndsNextToACornerEndsThere) {
   const CurveLoop block = closedPolyline({{0.5, 0, 0}, {0, 0, 0}, {0, -1, 0}, {3, 1, 0}, {3, 3, 0}});
   EXPECT_EQ(moveEdges(std::move(*block.copy()), {{4, -0.38388}}),
             "(0.0003,0,0)-(0,-1,0)-(3,1,0)-(3,3.5996,0)-(0.0003,0,0) 2 3 4 5");
-}
-
-// Two risers meet at a post, and only the side opposite to it is left in place.
-TEST(MovedOutline, ATreadRoundAPostHasItsDirectionWhereverItLies) {
-  for (int i = 0; i < 20; ++i) {
-    const XYZ post(-85.123 + i, 33.457, 0);
-    const auto at = [&](double angle) { return post + XYZ(std::cos(i + angle), std::sin(i + angle), 0) * 3; };
-    EXPECT_NE(moveEdges(closedPolyline({post, at(0), at(0.7)}), {{0, 0}, {2, 0}}), "none") << i;
-  }
 }
 
 // The riser behind a post is moved past it, and a line joins it to the post. That line turns back on the boundary.

@@ -50,7 +50,10 @@ BalusterLayout::BalusterLayout(BaseRailingSym& symbol, std::vector<const GCurve*
       m_curves(std::move(flatCurves)),
       m_isClosed(closed),
       m_perTread(m_type.useBalusterPerTread(&symbol)),
-      m_place(std::move(place)) {}
+      m_place(std::move(place)),
+      m_starts{0} {
+  for (const GCurve* curve : m_curves) m_starts.push_back(m_starts.back() + curve->approxLength());
+}
 
 void BalusterLayout::place(const BalusterInfo& baluster, int segment, double base, double distance,
                            std::optional<int> following) {
@@ -78,8 +81,7 @@ bool BalusterLayout::buildsPost(const BalusterInfo* post) const {
 
 // One without a family reserves its point too.
 void BalusterLayout::createPost(const BalusterInfo& post, int segment, double base, std::optional<int> following) {
-  m_busyPoints.push_back({segment, base, m_loopCounter});
-  if (following) m_busyPoints.push_back({*following, 0, m_loopCounter});
+  m_standing.emplace(m_starts[static_cast<std::size_t>(segment + (base > 0))], std::nullopt);
   if (!post.getBalusterFamilyId().isValid()) return;
   BalusterInfo resolved(post);
   resolved.refreshHeights(&m_type);
@@ -87,25 +89,14 @@ void BalusterLayout::createPost(const BalusterInfo& post, int segment, double ba
   place(resolved, segment, base, post.getDistanceFromPreviousOrSpace(), following);
 }
 
-// Lengths that are measured along a path end a hair beside it.
-bool BalusterLayout::isSamePoint(int segment, double param, double other) const {
-  return std::abs(param - other) * curve(segment).approxLength() < vertexTolerance;
-}
-
-// Patterns share the points where they meet, also at a corner. Those of one pattern may stand above each other.
-void BalusterLayout::reserve(int segment, double param) {
-  m_busyPoints.push_back({segment, param, m_loopCounter});
-  for (const int end : {0, 1}) {
-    const int other = segment + 2 * end - 1;
-    if (isSamePoint(segment, param, end) && (m_isClosed || (other >= 0 && other < numSegments())))
-      m_busyPoints.push_back({(other + numSegments()) % numSegments(), 1. - end, m_loopCounter});
-  }
-}
-
-bool BalusterLayout::isPointBusy(int segment, double param) const {
-  return std::ranges::any_of(m_busyPoints, [&](const BusyPoint& busy) {
-    return busy.loop != m_loopCounter && busy.segment == segment && isSamePoint(segment, busy.param, param);
-  });
+// Lengths that are measured along a path end a hair beside it. A closed path ends where it starts.
+bool BalusterLayout::isTaken(const BalusterInfo& baluster, double distance) const {
+  const auto isTakenAt = [&](double place) {
+    return std::any_of(m_standing.lower_bound(place - vertexTolerance), m_standing.upper_bound(place + vertexTolerance),
+                       [&](const auto& standing) { return !standing.second || standing.second->looksLike(baluster); });
+  };
+  const double length = m_starts.back();
+  return isTakenAt(distance) || (m_isClosed && (isTakenAt(distance - length) || isTakenAt(distance + length)));
 }
 
 // -- Patterns
@@ -200,8 +191,9 @@ void BalusterLayout::createOneBalusterAtPos(const BalusterInfo& baluster, const 
     const int segment = (sequence.start + i) % numSegments();
     const double length = curve(segment).approxLength();
     if (position < length + almostZero && length >= almostZero) {
-      if (isPointBusy(segment, position / length)) return;
-      reserve(segment, position / length);
+      const double distance = m_starts[static_cast<std::size_t>(segment)] + position;
+      if (isTaken(baluster, distance)) return;
+      m_standing.emplace(distance, baluster);
       return place(baluster, segment, 0, position);
     }
     position -= length;

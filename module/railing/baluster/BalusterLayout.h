@@ -1,11 +1,10 @@
 #pragma once
 #include <functional>
-#include <optional>
+#include <map>
 #include <vector>
 
-#include "Tarvek/Err.h"
+#include "railing/type/BalusterInfo.h"
 
-class BalusterInfo;
 class BalusterPattern;
 class BaseRailingAttr;
 class BaseRailingSym;
@@ -36,7 +35,8 @@ std::vector<SegmentSequence> splitIntoSequences(int numSegments, const std::vect
 bool shouldCreateCornerBaluster(const PostPattern& posts, const GCurve& before, const GCurve& after);
 
 // Finds the places of the posts and balusters of a railing type along flat curves. Whatever fails becomes a warning of
-// the symbol, and the rest is still placed. The posts go first: they reserve their points.
+// the symbol, and the rest is still placed. The posts go first and keep their points for themselves. Elsewhere
+// different balusters may share a point, as where two patterns meet, but none stands there twice.
 class BalusterLayout {
  public:
   using Placer = std::function<Err(const BalusterPlace&)>;
@@ -47,11 +47,6 @@ class BalusterLayout {
   void createBalusterPatterns();
 
  private:
-  struct BusyPoint {
-    int segment;
-    double param;
-    int loop;
-  };
   // Which of the patterns of a sequence is laid. A leftover is cut at the ends of the sequence.
   struct PatternRole {
     bool isFirst = false, isLast = false, isLeftover = false;
@@ -62,9 +57,7 @@ class BalusterLayout {
   const GCurve& curve(int index) const { return *m_curves[static_cast<std::size_t>(index % numSegments())]; }
   bool buildsPost(const BalusterInfo* post) const;
   void createPost(const BalusterInfo& post, int segment, double base, std::optional<int> following = {});
-  void reserve(int segment, double param);
-  bool isSamePoint(int segment, double param, double other) const;
-  bool isPointBusy(int segment, double param) const;
+  bool isTaken(const BalusterInfo& baluster, double distance) const;
 
   double getPerTreadCorrectionFactor(int segment) const;
   bool shouldBreakPatternAtCorner(const BalusterPattern& pattern, int corner) const;
@@ -83,7 +76,8 @@ class BalusterLayout {
   std::vector<const GCurve*> m_curves;
   bool m_isClosed, m_perTread;
   Placer m_place;
-  std::vector<BusyPoint> m_busyPoints;
+  std::vector<double> m_starts;  // of the segments and, last, the end of the path; these are distances along the path
+  std::multimap<double, std::optional<BalusterInfo>> m_standing;  // by distance; nothing for a post
   // They make the tag of a baluster. The posts are loop 1; each pattern and each leftover is a loop of its own.
   int m_loopCounter = 1, m_balusterCounter = 0;
 };

@@ -29,6 +29,7 @@ Err BalusterMaker::createOneBalusterInstance(const BalusterPlace& place) {
   Standing standing;
   if (const Err err = findStanding(place, family, standing)) return err;
   if (standing.shape.height < almostZero) return noHeight;
+  standing.foot.z = BalusterShape::inSteps(standing.foot.z);
   const ElementId variant =
       m_symbol.getNewBalusterSymId(familyId, standing.shape, m_symbol.getBalusterParamsAndIdsForWrite());
   if (!variant.isValid()) return ErrCode::ok;

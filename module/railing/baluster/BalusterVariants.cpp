@@ -13,15 +13,18 @@ RUNTIME_CLASS_IMPL(paramsAndId, 1, makeADDEntry("m_botAngle", &Self::m_botAngle)
                    makeADDEntry("m_symId", &Self::m_symId), makeADDEntry("m_topAngle", &Self::m_topAngle),
                    makeADDEntry("m_deleted", &Self::m_deleted))
 
-bool paramsAndId::matches(ElementId family, const BalusterShape& shape, double nearness) const {
-  constexpr double halfADegree = pi / 360;
-  return m_famSymId == family && std::abs(shape.height - m_height) < nearness * vertexTolerance &&
-         std::abs(shape.topAngle - m_topAngle) < nearness * halfADegree &&
-         std::abs(shape.bottomAngle - m_botAngle) < nearness * halfADegree &&
-         std::abs(shape.slopeAngle - m_slopeAngle) < nearness * halfADegree;
+double BalusterShape::inSteps(double value) {
+  constexpr double numSteps = 1 << 24;
+  return std::round(value * numSteps) / numSteps;
 }
 
 namespace {
+bool looksAlike(const BalusterShape& a, const BalusterShape& b) {
+  constexpr double halfADegree = pi / 360;
+  return std::abs(a.height - b.height) < vertexTolerance && std::abs(a.topAngle - b.topAngle) < halfADegree &&
+         std::abs(a.bottomAngle - b.bottomAngle) < halfADegree && std::abs(a.slopeAngle - b.slopeAngle) < halfADegree;
+}
+
 // Null when the id names no family symbol.
 FamilyInstance* addDrivingInstance(const BaseRailingSym& owner, ElementId family, const BalusterShape& shape) {
   ADocument* document = owner.getDocument();
@@ -44,18 +47,21 @@ FamilyInstance* addDrivingInstance(const BaseRailingSym& owner, ElementId family
 }
 }  // namespace
 
-ElementId BaseRailingSym::getNewBalusterSymId(ElementId family, const BalusterShape& shape,
+// What the former generation was like must not show: its variants serve only balusters of precisely their shape.
+ElementId BaseRailingSym::getNewBalusterSymId(ElementId family, const BalusterShape& exactShape,
                                               Arr<paramsAndId>& records) const {
+  const BalusterShape shape = exactShape.inSteps();
   const auto former = std::ranges::find_if_not(records, &paramsAndId::isUsed);
-  const auto matches = [&](const paramsAndId& record) { return record.matches(family, shape); };
-  const auto found = std::find_if(std::reverse_iterator(former), records.rend(), matches);
-  if (found != records.rend()) return found->m_deleted ? invalidElementId : found->m_symId;
-  // What the former generation was like must not show.
   const auto serves = [&](const paramsAndId& record) {
-    constexpr double rounding = 1e-5;
-    return record.m_deleted ? matches(record) : record.m_symId.isValid() && record.matches(family, shape, rounding);
+    return record.m_famSymId == family && looksAlike(record.getShape(), shape);
   };
-  if (const auto like = std::find_if(former, records.end(), serves); like != records.end()) {
+  const auto servesAgain = [&](const paramsAndId& record) {
+    if (record.m_deleted) return serves(record);
+    return record.m_famSymId == family && record.m_symId.isValid() && record.getShape().inSteps() == shape;
+  };
+  if (const auto found = std::find_if(std::reverse_iterator(former), records.rend(), serves); found != records.rend())
+    return found->m_deleted ? invalidElementId : found->m_symId;
+  if (const auto like = std::find_if(former, records.end(), servesAgain); like != records.end()) {
     like->isUsed = true;
     std::rotate(former, like, like + 1);
     return former->m_deleted ? invalidElementId : former->m_symId;
@@ -82,7 +88,6 @@ void BaseRailingSym::cleanUsedMarkInParams() {
 
 // A stored record may name any element: only an instance that this symbol owns is deleted.
 void BaseRailingSym::deleteUnusedBalusters() {
-  m_formerBalusters.clear();
   ElementIdSet unused;
   for (const paramsAndId& record : m_paramsAndIds)
     if (const Element* instance = record.isUsed ? nullptr : getOther<FamilyInstance>(record.m_instId))

@@ -7,6 +7,14 @@
 struct BalusterShape {
   static constexpr double steepestEnd = 75 * pi / 180;  // what is steeper does not cut an end: it stays square
   double height = 0, topAngle = 0, bottomAngle = 0, slopeAngle = 0;
+
+  // A solid that is made anew is the same only but for rounding, which must not show in the balusters on it. So what is
+  // read from solids counts in steps so fine that nobody sees them, and binary, as no drawn length lies halfway.
+  static double inSteps(double value);
+  BalusterShape inSteps() const {
+    return {inSteps(height), inSteps(topAngle), inSteps(bottomAngle), inSteps(slopeAngle)};
+  }
+  bool operator==(const BalusterShape&) const = default;
 };
 
 // One variant of a baluster family: a symbol that the host computes for an invisible instance of that shape, which the
@@ -15,8 +23,7 @@ struct BalusterShape {
 struct paramsAndId {
   RUNTIME_RECORD(paramsAndId, NoBase)
  public:
-  // Nearness 1 hides half a degree.
-  bool matches(ElementId family, const BalusterShape& shape, double nearness = 1) const;
+  BalusterShape getShape() const { return {m_height, m_topAngle, m_botAngle, m_slopeAngle}; }
 
   bool isUsed = false;           // by the running or last generation
   bool isSymbolChecked = false;  // the variant was there after the last regeneration

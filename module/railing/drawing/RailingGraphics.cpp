@@ -28,7 +28,7 @@ namespace {
 // each other upwards, so the height of a foot tells its run.
 bool standsBelowCut(const RailingCutLevelParams& side, double riserHeight, const XYZ& foot) {
   constexpr double risersAlongMark = 4, anyLength = 0.001;
-  const bool isLower = foot.z <= side.railHeight;
+  const bool isLower = foot.z < side.railHeight + vertexTolerance;  // both may be the level of one landing
   if (std::abs(foot.z - side.railHeight) > risersAlongMark * riserHeight) return isLower;
   const auto run = std::ranges::find_if(side.cutLoops, [&](const Owner<StairsRunCutLines>& each) {
     return each->getExtendedCutLines() && foot.z > each->getRunBottomElevation() + vertexTolerance &&
@@ -62,7 +62,8 @@ bool drawAtCutMark(const BaseRailing& railing, const RailingHostHelper& host, co
   if (standsOn(params.top)) {
     const bool isBetweenLines = isOnComponents && isCrossed && params.bottom->cutLoops.front()->isDouble();
     above = cutter.makeCutRailingsGRep([&](const XYZ& foot) {
-      return isBetweenLines ? foot.z >= params.top->railHeight - type->getRailingHeight() : foot.z <= top;
+      return isBetweenLines ? foot.z > params.top->railHeight - type->getRailingHeight() - vertexTolerance
+                            : foot.z < top + vertexTolerance;
     });
   }
   if (!below && !above) return false;

@@ -38,6 +38,7 @@ struct RailJoint {
   double findMitreLength(const ProfileBounds& profile) const;
   // Where the two pass in plan, on the line of that end. The mitres close a gap up to there; none where it is too wide.
   std::optional<XYZ> findMitredCorner(const ProfileBounds& profile, std::size_t end = 0) const;
+  bool isClosedByMitres(const ProfileBounds& profile) const { return !jumps() && findMitredCorner(profile); }
 
   std::array<End, 2> ends;  // that of the one curve, and the start of the other
   double length = 0;        // of the longer one

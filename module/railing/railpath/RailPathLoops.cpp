@@ -173,8 +173,16 @@ void removeCurvesConsumedByJoins(const ProfileBounds& bounds, OwnerArr<CurveLoop
       own.append(curve.get());
     }
   }
-  for (int index : findCurvesConsumedByJoins(path, bounds))
-    if (own.count() > 1) std::erase(own, path[index]);
+  int previous = -1;  // that stays
+  const Arr<int> consumed = findCurvesConsumedByJoins(path, bounds);
+  for (int i = 0; i < path.count(); ++i) {
+    const bool isNeeded = !connect && previous >= 0 && i + 1 < path.count() &&
+                          !RailJoint(*path[previous], *path[i + 1]).isClosedByMitres(bounds);
+    if (std::ranges::count(consumed, i) && !isNeeded && own.count() > 1)
+      std::erase(own, path[i]);
+    else
+      previous = i;
+  }
   eraseRailPathCurves(loops, companion, [&](const GCurve& curve) { return !std::ranges::count(own, &curve); });
 }
 
@@ -189,11 +197,10 @@ void removeShortCurvesFromLoops(double minLength, const ProfileBounds& profile, 
     const int count = path.count();
     const GCurve &curve = *path[i], &before = *path[(i + count - 1) % count], &after = *path[(i + 1) % count];
     const bool isFirst = i == 0 && !isClosed, isLast = i + 1 == count && !isClosed;
-    const bool leavesNoJump =
-        isFirst || isLast || std::abs(curve.getEnd(1).z - curve.getEnd(0).z) < shortCurveTolerance;
+    const bool leavesNoGap = isFirst || isLast || RailJoint(before, after).isClosedByMitres(profile);
     const double length = curve.approxLength();
-    const bool isUsedUp = leavesNoJump && length < RailJoint(before, curve).findMitreLength(profile) +
-                                                       RailJoint(curve, after).findMitreLength(profile);
+    const bool isUsedUp = leavesNoGap && length < RailJoint(before, curve).findMitreLength(profile) +
+                                                      RailJoint(curve, after).findMitreLength(profile);
     return length > shortCurveTolerance && !isUsedUp && (isFirst || isCurveStartAtPreviousEnd(&curve, &before)) &&
            (isLast || isCurveStartAtPreviousEnd(&after, &curve));
   };

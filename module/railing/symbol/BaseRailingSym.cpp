@@ -132,7 +132,6 @@ static const PurgeUnusedTestImpl<BaseRailingSym> railingSymbolPurgeTest;
 // Stored and restored variants are those that a regeneration left.
 void BaseRailingSym::fieldsReplaced() {
   ElementType::fieldsReplaced();
-  m_formerBalusters.clear();
   for (paramsAndId& record : m_paramsAndIds) record.isSymbolChecked = record.m_symId.isValid();
 }
 
@@ -210,23 +209,14 @@ void BaseRailingSym::acquireRailingSweepPath(Owner<RailingSweepPath> path) {
 void BaseRailingSym::beginGeneration() {
   preTouchElement();
   m_GRepLoops.clear();
-  m_formerBalusters = std::exchange(m_balusterInstances, {});
+  m_balusterInstances.clear();
   m_maxOffset = 0;
   cleanUsedMarkInParams();
   m_warnings = makeOwner<StairsRailsWarningsTable>(getDocAccess(), m_baseRailingId);
 }
 
-// One that stands where it stood stays as it was: the solids under it are the same only but for rounding.
 void BaseRailingSym::addBalusterInstance(Owner<GInstance> instance) {
   preTouchElement();
-  const std::size_t index = m_balusterInstances.size();
-  if (m_formerBalusters.isValidIndex(index)) {
-    const GInstance& former = *m_formerBalusters[index];
-    if (former.getTag() == instance->getTag() &&
-        former.getGSymbolGRepId().getSymbolId() == instance->getGSymbolGRepId().getSymbolId() &&
-        former.getTrf().isEqual(instance->getTrf(), almostZero))
-      instance = std::move(m_formerBalusters[index]);
-  }
   m_balusterInstances.append(std::move(instance));
 }
 

@@ -97,7 +97,7 @@ class BaseRailingSym : public ElementType {
   Arr<ElementId>& getUsedBalusterInstIdsForWrite();
   // Finds or makes one, and marks its record as used; invalid for a shape that is left out. Used records come first, in
   // the order of their first balusters.
-  ElementId getNewBalusterSymId(ElementId family, const BalusterShape& shape, Arr<paramsAndId>& records) const;
+  ElementId getNewBalusterSymId(ElementId family, const BalusterShape& exactShape, Arr<paramsAndId>& records) const;
   void cleanUsedMarkInParams();
 
   // -- Tags. The id of a curve history: the first registers it, the second answers -1 for an unknown one.
@@ -174,7 +174,6 @@ class BaseRailingSym : public ElementType {
   bool m_useIndexForStairsRailingTags = false;
 
   // Not stored
-  OwnerArr<GInstance> m_formerBalusters;  // while they are generated
   Owner<StairsRailsWarningsTable> m_warnings;
 };
 

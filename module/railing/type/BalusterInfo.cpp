@@ -26,6 +26,11 @@ BalusterInfo::BalusterInfo(ElementId balusterFamilyId, const AString& name, int 
       m_topReferenceId(topReferenceId),
       m_isPost(isPost) {}
 
+void BalusterData::onEdited() const {
+  token().markAtomTouched(RailingTypeAtom::balusters);
+  if (auto* type = getOwner<BaseRailingAttr>()) type->onPatternEdited();
+}
+
 template <class T>
 void BalusterInfo::put(T& field, std::type_identity_t<T> value) {
   setField(field, value, RailingTypeAtom::balusters);
@@ -34,12 +39,12 @@ void BalusterInfo::put(T& field, std::type_identity_t<T> value) {
 BalusterInfo& BalusterInfo::operator=(const BalusterInfo& other) {
   setBalusterFamilyId(other.m_balusterTypeId);
   setName(other.m_balusterName);
-  put(m_baseReferenceId, other.m_baseReferenceId);
-  put(m_topReferenceId, other.m_topReferenceId);
+  edit(m_baseReferenceId, other.m_baseReferenceId);
+  edit(m_topReferenceId, other.m_topReferenceId);
   setBaseOffset(other.m_botOffset);
   setTopOffset(other.m_topOffset);
   setOffset(other.m_normOffset);
-  put(m_spaces, other.m_spaces);
+  edit(m_spaces, other.m_spaces);
   setIsPost(other.m_isPost);
   return *this;
 }
@@ -70,7 +75,7 @@ void BalusterInfo::setBalusterFamilyId(ElementId balusterFamilyId) {
   checks(FUNCTION_ID)
       .that(isValidBalusterFamilyId(balusterFamilyId), "balusterFamilyId",
             "The balusterFamilyId doesn't refer to a valid baluster family.");
-  setBalusterFamilyId_(balusterFamilyId);
+  edit(m_balusterTypeId, balusterFamilyId);
 }
 
 void BalusterInfo::setBalusterFamilyId_(ElementId id) { put(m_balusterTypeId, id); }
@@ -86,22 +91,22 @@ void BalusterInfo::setDistanceFromPreviousOrSpace(double distanceFromPreviousOrS
   constexpr const char* argument = "distanceFromPreviousOrSpace";
   checks(FUNCTION_ID).finite(distanceFromPreviousOrSpace, argument);
   if (!m_isPost) checks(FUNCTION_ID).positiveLength(distanceFromPreviousOrSpace, argument);
-  if (hasOneSpace()) put(m_spaces, {distanceFromPreviousOrSpace});
+  if (hasOneSpace()) edit(m_spaces, {distanceFromPreviousOrSpace});
 }
 
 void BalusterInfo::setBaseOffset(double baseOffset) {
   checks(FUNCTION_ID).length(baseOffset, "baseOffset");
-  put(m_botOffset, baseOffset);
+  edit(m_botOffset, baseOffset);
 }
 
 void BalusterInfo::setTopOffset(double topOffset) {
   checks(FUNCTION_ID).length(topOffset, "topOffset");
-  put(m_topOffset, topOffset);
+  edit(m_topOffset, topOffset);
 }
 
 void BalusterInfo::setOffset(double offset) {
   checks(FUNCTION_ID).length(offset, "offset");
-  put(m_normOffset, offset);
+  edit(m_normOffset, offset);
 }
 
 void BalusterInfo::scale(double factor) {
@@ -134,7 +139,7 @@ void BalusterInfo::setTopReferenceName(const AString& name) { setReferenceName(F
 void BalusterInfo::setReferenceName(const FunctionId& operation, int& referenceId, const AString& name) {
   checks(operation).that(isValidReferenceName(name), "name", "The name doesn't refer to a valid reference.");
   const auto* type = getOwner<const BaseRailingAttr>();
-  if (int id = 0; type && type->getRailIdFromName(name, &id)) put(referenceId, id);
+  if (int id = 0; type && type->getRailIdFromName(name, &id)) edit(referenceId, id);
 }
 
 void BalusterInfo::updateBalusterReferenceIds(const crs::Set<int>& validIds, int defaultTopId) {
@@ -179,4 +184,13 @@ void BalusterInfo::refreshHeights(const BaseRailingAttr* baseRailingAttr) {
   checks(FUNCTION_ID).notNull(baseRailingAttr, "baseRailingAttr");
   m_top = resolve(*baseRailingAttr, m_topReferenceId, m_topOffset);
   m_bottom = resolve(*baseRailingAttr, m_baseReferenceId, m_botOffset);
+}
+
+bool BalusterInfo::looksLike(const BalusterInfo& other) const {
+  const auto isNear = [](double a, double b) { return std::abs(a - b) < vertexTolerance; };
+  const auto meets = [&](const End& a, const End& b) {
+    return a.isFromHost == b.isFromHost && isNear(a.height, b.height);
+  };
+  return m_balusterTypeId == other.m_balusterTypeId && isNear(m_normOffset, other.m_normOffset) &&
+         meets(m_bottom, other.m_bottom) && meets(m_top, other.m_top);
 }

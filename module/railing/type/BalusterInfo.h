@@ -7,10 +7,21 @@ class BaseRailingAttr;
 class FunctionId;
 struct ClassUpgradeContext;
 
+// A part of the patterns of a railing type. The type learns of each change by a caller: its patterns then no longer
+// follow its classic parameters. What it changes itself goes through the setters of DataObject.
+class BalusterData : public DataObject {
+ protected:
+  template <class T>
+  void edit(T& field, const std::type_identity_t<T>& value) {
+    if (changeField(field, value)) onEdited();
+  }
+  void onEdited() const;
+};
+
 // One baluster or post of a railing type: its family, the distances of its instances, and its base and top, each an
 // offset above a reference. A reference id is the host, the top rail, or the id of a non-continuous rail. Lengths are
 // in feet.
-class BalusterInfo : public DataObject {
+class BalusterInfo : public BalusterData {
   RUNTIME_RECORD(BalusterInfo, NoBase)
  public:
   BalusterInfo() = default;
@@ -22,6 +33,8 @@ class BalusterInfo : public DataObject {
   BalusterInfo& operator=(const BalusterInfo& other);
   // Exact; whether they are posts does not count.
   bool operator==(const BalusterInfo& other) const;
+  // Whether both would fill one place: they have the same family, offset and refreshed heights.
+  bool looksLike(const BalusterInfo& other) const;
 
   AString getName() const { return m_balusterName; }
   // The id of the railing type itself stands for the baluster that its classic parameters describe.

@@ -33,7 +33,7 @@ BalusterPattern::BalusterPattern(double endSpace, ElementId excessLengthFillBalu
 }
 
 BalusterPattern::BalusterPattern(const BalusterPattern& other)
-    : DataObject(other),
+    : BalusterData(other),
       m_endSpace(other.m_endSpace),
       m_leftOverFill(other.m_leftOverFill),
       m_leftOverSpace(other.m_leftOverSpace),
@@ -81,7 +81,7 @@ int BalusterPattern::getNumBalustersOfType(int index) const {
 void BalusterPattern::insertBaluster(int index, Owner<BalusterInfo> baluster) {
   token().preTouchElement();
   m_balusters.insertAt(index, adopted(std::move(baluster)));
-  token().markAtomTouched(RailingTypeAtom::balusters);
+  onEdited();
 }
 
 void BalusterPattern::appendBaluster(Owner<BalusterInfo> baluster) {
@@ -98,7 +98,7 @@ void BalusterPattern::removeBaluster(int index) {
   checks(FUNCTION_ID).index(index, getBalusterCount(), "index");
   token().preTouchElement();
   m_balusters.removeAt(index);
-  token().markAtomTouched(RailingTypeAtom::balusters);
+  onEdited();
 }
 
 void BalusterPattern::removeAllBalusters() {
@@ -131,34 +131,34 @@ bool BalusterPattern::isValidElementIdForLeftoverFill(ElementId id) const {
 
 void BalusterPattern::setEndSpace(double endSpace) {
   checks(FUNCTION_ID).nonnegativeLength(endSpace, "endSpace");
-  setField(m_endSpace, endSpace, RailingTypeAtom::balusters);
+  edit(m_endSpace, endSpace);
 }
 
 void BalusterPattern::setDistributionJustification(PatternJustification::Enum distributionJustification) {
   checks(FUNCTION_ID).inEnum<PatternJustification>(distributionJustification, "distributionJustification");
-  setField(m_leftOverJustify, distributionJustification, RailingTypeAtom::balusters);
+  edit(m_leftOverJustify, distributionJustification);
 }
 
 void BalusterPattern::setExcessLengthFillBalusterId(ElementId excessLengthFillBalusterId) {
   checks(FUNCTION_ID)
       .that(isValidElementIdForLeftoverFill(excessLengthFillBalusterId), "excessLengthFillBalusterId",
             "Invalid ElementId for leftoverFill of BalusterPattern");
-  setField(m_leftOverFill, excessLengthFillBalusterId, RailingTypeAtom::balusters);
+  edit(m_leftOverFill, excessLengthFillBalusterId);
 }
 
 void BalusterPattern::setExcessLengthFillSpacing(double excessLengthFillSpacing) {
   checks(FUNCTION_ID).nonnegativeLength(excessLengthFillSpacing, "excessLengthFillSpacing");
-  setField(m_leftOverSpace, excessLengthFillSpacing, RailingTypeAtom::balusters);
+  edit(m_leftOverSpace, excessLengthFillSpacing);
 }
 
 void BalusterPattern::setBreakPattern(BreakPatternCondition::Enum breakPattern) {
   checks(FUNCTION_ID).inEnum<BreakPatternCondition>(breakPattern, "breakPattern");
-  setField(m_breakPattern, breakPattern, RailingTypeAtom::balusters);
+  edit(m_breakPattern, breakPattern);
 }
 
 void BalusterPattern::setPatternAngle(double patternAngle) {
   checks(FUNCTION_ID).finite(patternAngle, "patternAngle");
-  setField(m_patternAngle, patternAngle, RailingTypeAtom::balusters);
+  edit(m_patternAngle, patternAngle);
 }
 
 // -- Layout

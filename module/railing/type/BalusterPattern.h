@@ -4,7 +4,7 @@
 
 // The balusters that are repeated along a railing, and what happens where a stretch takes no whole number of patterns.
 // A pattern is as long as all spaces of its balusters and the end space. Lengths are in feet, angles in radians.
-class BalusterPattern : public DataObject {
+class BalusterPattern : public BalusterData {
   RUNTIME_RECORD(BalusterPattern, NoBase)
  public:
   BalusterPattern() = default;

@@ -18,7 +18,7 @@ RUNTIME_CLASS_IMPL(BaseRailingAttr, 7, propertyTable().storedFields(),
 
 BaseRailingAttr::BaseRailingAttr() {
   initNonContinuousRailStructure();
-  initBalusterPlacement();
+  putBalusterPlacement(makeOwner<BalusterPlacement>());
 }
 
 BaseRailingAttr::BaseRailingAttr(const ControlledDocAccess& access, double railingHeight, double balusterSpacing,
@@ -32,7 +32,7 @@ BaseRailingAttr::BaseRailingAttr(const ControlledDocAccess& access, double raili
   addParamDouble(ElementId(RailingTypeParameter::balusterSpacing), balusterSpacing);
   addParamDouble(ElementId(RailingTypeParameter::balusterOffset), balusterOffset);
   initNonContinuousRailStructure();
-  initBalusterPlacement();
+  putBalusterPlacement(makeOwner<BalusterPlacement>());
   if (isRailingSystem)
     setTopRailTypeId(findOldestTopRailType());
   else
@@ -69,14 +69,16 @@ void BaseRailingAttr::postDocAdd() {
 
 // -- Patterns
 
-void BaseRailingAttr::initBalusterPlacement() { acquireBalusterPlacement(makeOwner<BalusterPlacement>()); }
-
-void BaseRailingAttr::acquireBalusterPlacement(Owner<BalusterPlacement> balusterPlacement) {
-  checks(FUNCTION_ID).notNull(balusterPlacement.get(), "balusterPlacement");
+void BaseRailingAttr::putBalusterPlacement(Owner<BalusterPlacement> balusterPlacement) {
   preTouchElement();
   m_oBalusterPlacement = std::move(balusterPlacement);
   m_oBalusterPlacement->_setDataAccessToken(DataAccessToken(this));
-  markAtomTouched(RailingTypeAtom::balusters);
+}
+
+void BaseRailingAttr::acquireBalusterPlacement(Owner<BalusterPlacement> balusterPlacement) {
+  checks(FUNCTION_ID).notNull(balusterPlacement.get(), "balusterPlacement");
+  putBalusterPlacement(std::move(balusterPlacement));
+  onPatternAssigned(RailingTypeAtom::balusters);
 }
 
 const BalusterPattern* BaseRailingAttr::getBalusterPattern() const {
@@ -114,6 +116,12 @@ void BaseRailingAttr::onPatternAssigned(int atomKind) {
   changeField(m_balusterPatternIsDefault, balusterPatternIs51compatible());
   if (!m_balusterPatternIsDefault) changeField(m_minSymVer, firstSymbolVersionWithPatterns);
   markAtomTouched(atomKind);
+}
+
+// Older documents bring their patterns while they load, and say themselves whether these are the default ones.
+void BaseRailingAttr::onPatternEdited() {
+  if (const ADocument* document = getDocAccess().getDocument(); !document || !document->isLoading())
+    changeField(m_balusterPatternIsDefault, false);
 }
 
 void BaseRailingAttr::forEachBaluster(Posts posts, const std::function<void(BalusterInfo&)>& visit) {
@@ -159,8 +167,10 @@ void BaseRailingAttr::createDefaultCornerBalusterData(bool isRailingSystem) {
   changeField(m_balusterPatternIsDefault, true);
 }
 
-// One baluster and three posts as the classic parameters would place them.
-bool BaseRailingAttr::hasClassicBalusters(ElementId family, int top) const {
+// Whether one baluster and three posts stand as the classic parameters would place them.
+bool BaseRailingAttr::balusterPatternIs51compatible() const {
+  const ElementId family = getBalusterFamilySymbolId();
+  const int top = getTopRailId();
   const auto isNil = [](double value) { return std::abs(value) <= almostZero; };
   const auto matches = [&](const BalusterInfo* baluster, double space) {
     return baluster && baluster->getBalusterFamilyId() == family &&
@@ -176,21 +186,8 @@ bool BaseRailingAttr::hasClassicBalusters(ElementId family, int top) const {
   return matches(posts.getStartPost(), halfLength) && matches(posts.getCornerPost(), 0) &&
          matches(posts.getEndPost(), -halfLength) && pattern.getBalusterCount() == 1 &&
          matches(pattern.getBaluster(0), halfSpacing) && isNil(pattern.getEndSpace() - halfSpacing) &&
-         pattern.getDistributionJustification() == PatternJustification::Center;
-}
-
-bool BaseRailingAttr::balusterPatternIs51compatible() const {
-  const BalusterPattern& pattern = *getBalusterPattern();
-  return hasClassicBalusters(getBalusterFamilySymbolId(), getTopRailId()) &&
-         getPostPattern()->getCornerPostCondition() == BreakCornerCondition::EachSegmentEnd &&
+         pattern.getDistributionJustification() == PatternJustification::Center &&
+         posts.getCornerPostCondition() == BreakCornerCondition::EachSegmentEnd &&
          pattern.getBreakPattern() == BreakPatternCondition::EachSegmentEnd &&
          pattern.getExcessLengthFillBalusterId() == invalidElementId;
-}
-
-// What somebody has changed in place since stays. Another family may still wait for its balusters.
-bool BaseRailingAttr::mayRebuildPatterns() const {
-  if (!m_balusterPatternIsDefault || getBalusterPattern()->getBalusterCount() == 0) return m_balusterPatternIsDefault;
-  const ElementId shown = getBalusterPattern()->getBaluster(0)->getBalusterFamilyId();
-  return (getBalusterFamilySymbolId().isValid() || !shown.isValid()) &&
-         hasClassicBalusters(shown, getTopBaseRefIdForBaluster());
 }

@@ -121,6 +121,7 @@ class BaseRailingAttr : public TypeWithProperties {
   PostPattern* getPostPattern();
   void assignBalusterPattern(const BalusterPattern* pattern);
   void assignPostPattern(const PostPattern* pattern);
+  void onPatternEdited();  // told by the patterns when a caller has changed them in place
   // One baluster and three posts, from the classic parameters. A railing system takes the oldest baluster family.
   void createDefaultCornerBalusterData(bool isRailingSystem);
   // Whether the patterns are just these, up to the highest rail.
@@ -241,10 +242,8 @@ class BaseRailingAttr : public TypeWithProperties {
   void followHighestRail();
   void replaceRails(OwnerArr<NonContinuousRailInfo> rails);
   void updateBalustersAttachementForTopRail();
-  void initBalusterPlacement();
+  void putBalusterPlacement(Owner<BalusterPlacement> balusterPlacement);
   void onPatternAssigned(int atomKind);
-  bool hasClassicBalusters(ElementId family, int top) const;
-  bool mayRebuildPatterns() const;
   Err convertToRailingSystem();
 
   // -- Older documents

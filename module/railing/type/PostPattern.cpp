@@ -17,7 +17,7 @@ PostPattern::PostPattern(double cornerPostAngle, BreakCornerCondition::Enum corn
 }
 
 PostPattern::PostPattern(const PostPattern& other)
-    : DataObject(other),
+    : BalusterData(other),
       m_cornerPostAngle(other.m_cornerPostAngle),
       m_cornerPostCondition(other.m_cornerPostCondition) {
   setPostsOf(other);
@@ -39,7 +39,7 @@ void PostPattern::acquirePost(Owner<BalusterInfo>& place, Owner<BalusterInfo> po
   if (!place && !post) return;
   token().preTouchElement();
   place = adopted(std::move(post));
-  token().markAtomTouched(RailingTypeAtom::balusters);
+  onEdited();
 }
 
 void PostPattern::setPostsOf(const PostPattern& other) {
@@ -50,12 +50,12 @@ void PostPattern::setPostsOf(const PostPattern& other) {
 
 void PostPattern::setCornerPostCondition(BreakCornerCondition::Enum cornerPostCondition) {
   checks(FUNCTION_ID).inEnum<BreakCornerCondition>(cornerPostCondition, "cornerPostCondition");
-  setField(m_cornerPostCondition, cornerPostCondition, RailingTypeAtom::balusters);
+  edit(m_cornerPostCondition, cornerPostCondition);
 }
 
 void PostPattern::setCornerPostAngle(double cornerPostAngle) {
   checks(FUNCTION_ID).finite(cornerPostAngle, "cornerPostAngle");
-  setField(m_cornerPostAngle, cornerPostAngle, RailingTypeAtom::balusters);
+  edit(m_cornerPostAngle, cornerPostAngle);
 }
 
 bool PostPattern::isIdReferenced(int referenceId) const {

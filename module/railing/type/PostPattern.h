@@ -4,7 +4,7 @@
 
 // The posts of a railing type, at the start, at corners and at the end, and the rule that says which corners get one.
 // Each post may be absent.
-class PostPattern : public DataObject {
+class PostPattern : public BalusterData {
   RUNTIME_RECORD(PostPattern, NoBase)
  public:
   explicit PostPattern(double cornerPostAngle = 0,

@@ -221,19 +221,17 @@ bool BaseRailingAttr::refusesAsTooClose(double spacing, ElementId family) const 
 
 void BaseRailingAttr::storeBalusterSpacing(double spacing) {
   if (refusesAsTooClose(spacing, getBalusterFamilySymbolId())) return;
-  const bool rebuilds = mayRebuildPatterns();
   // The default pattern would refuse it only after the parameter has taken it.
-  if (rebuilds) checks(FUNCTION_ID).nonnegativeLength(spacing / 2, "endSpace");
+  if (m_balusterPatternIsDefault) checks(FUNCTION_ID).nonnegativeLength(spacing / 2, "endSpace");
   addParamDouble(ElementId(RailingTypeParameter::balusterSpacing), spacing);
-  if (rebuilds) createDefaultCornerBalusterData(false);
+  if (m_balusterPatternIsDefault) createDefaultCornerBalusterData(false);
   markAtomTouched(RailingTypeAtom::balusters);
 }
 
 void BaseRailingAttr::storeBalusterFamily(ElementId id) {
   if (getOther<BaseRailingAttr>(id)) id = getId();
   if (refusesAsTooClose(getBalusterSpacing(), id)) return;
-  const bool rebuilds = m_baseRailingAttrVersion <= 3 && mayRebuildPatterns();
   addParamElementId(ElementId(RailingTypeParameter::balusterFamily), id);
-  if (rebuilds) createDefaultCornerBalusterData(false);
+  if (m_balusterPatternIsDefault && m_baseRailingAttrVersion <= 3) createDefaultCornerBalusterData(false);
   markAtomTouched(RailingTypeAtom::balusters);
 }

@@ -17,7 +17,7 @@ void BaseRailingAttr::forEachReference(const ReferenceVisitor& visit) {
   }
   offer(Role::FamilyParameter, getBalusterFamilySymbolId(), [&] { setBalusterFamilySymbolId(none); });
   forEachBaluster(Posts::With, [&](BalusterInfo& baluster) {
-    offer(Role::Baluster, baluster.getBalusterFamilyId(), [&] { baluster.setBalusterFamilyId(none); });
+    offer(Role::Baluster, baluster.getBalusterFamilyId(), [&] { baluster.setBalusterFamilyId_(none); });
   });
   BalusterPattern& pattern = *m_oBalusterPlacement->getBalusterPattern();
   offer(Role::Baluster, pattern.getExcessLengthFillBalusterId(), [&] { pattern.setExcessLengthFillBalusterId(none); });

@@ -4,6 +4,7 @@
 #include "curves/CurveLoopCrossings.h"
 #include "curves/CurveLoopUtils.h"
 #include "curves/CutLineCrossings.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/drawing/geometry/RunGeomInfo.h"
@@ -334,4 +335,21 @@ std::optional<CutPieces<Face>> RunAtMark::splitGeometryByCutLines(ElementId supp
     return divideByZone(classifySupportFace(supportId, line, face), face,
                         [&] { return cutFaceByCutLine(*m_cutLines[line]->straight, face); });
   });
+}
+
+bool RunAtMark::isFlankedAtCutBy(const SupportGeomInfo& neighbour) const {
+  const auto runsAlong = [](const CurveLoop* edge, const CurveLoopPosition& boundary) {
+    const XYZ crossing = boundary.getPoint();
+    const GCurve* nearest = edge ? findNearestCurveByPoint(*edge, crossing) : nullptr;
+    if (!nearest) return false;
+    const CurveNearest foot = nearest->closestPoint(atHeight(crossing, nearest->getEnd(0).z), false);
+    return foot.distance < drawingTolerance &&
+           findDrawnSense(nearest->unitTangent(foot.param), atHeight(boundary.getTangent(), 0),
+                          nearest->approxLength()) != 0;
+  };
+  return m_cutLines[CutLine::Primary] &&
+         std::ranges::any_of(m_cutLines[CutLine::Primary]->atCut, [&](const CurveLoopPosition& boundary) {
+           return runsAlong(neighbour.getLeftSideCurves().first.get(), boundary) ||
+                  runsAlong(neighbour.getRightSideCurves().first.get(), boundary);
+         });
 }

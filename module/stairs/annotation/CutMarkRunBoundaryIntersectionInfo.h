@@ -34,6 +34,8 @@ class CutMarkRunBoundaryIntersectionInfo {
   Zone classifySupportFace(ElementId supportId, CutLine::Enum line, const Face& face) const;
   std::optional<CutLinePair> cutSupportLoops(ElementId supportId, SupportBoundary::Enum boundary) const;
   std::optional<CutPieces<Face>> splitGeometryByCutLines(ElementId supportId, const Face& face) const;
+  // Of a support that is not the run's: whether it runs along a boundary of the run where the mark crosses that.
+  bool isFlankedAtCutBy(const SupportGeomInfo& neighbour) const;
 
  private:
   // All positions lie on the 3D form of a boundary of the run.

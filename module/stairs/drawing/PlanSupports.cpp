@@ -27,29 +27,14 @@ Owner<GGroup> StairsGRepGenerator::forEachDrawnSupport(const FillSupport& fill) 
   return result;
 }
 
-static bool passesAcross(const CutMark& mark, const SupportGeomInfo& support) {
-  if (!mark.getStraightCutLine(CutLine::Primary)) return false;
-  const Owner<CurveLoop> line = extendCutLine(*mark.getStraightCutLine(CutLine::Primary), shortCurveTolerance);
-  return std::ranges::all_of(std::array{SupportBoundary::Left, SupportBoundary::Right}, [&](auto side) {
-    const CurveLoop* edge = support.getSideCurves(side).first.get();
-    return edge && !intersectCurveLoopsInPlan(*line, *edge, true, true, false).empty();
-  });
-}
-
 // The support of a landing may lead on along the level end tread of a run, past its mark. None for what does not.
 template <class T>
 std::optional<CutPieces<T>> StairsGRepGenerator::divideAtNextRun(const SupportGeomInfo& support, const T& whole,
                                                                  const DivideAt<T>& divide) const {
   const LandingGeomInfo* landing = m_stairs->findLandingGeomInfo(support.getHostComponent()->getId());
-  const Arr<const SupportGeomInfo*> joined = m_stairs->findJoinedSupportGeomInfos(support.getElementId());
-  const auto onlyPassesBy = [&](ElementId run) {
-    return std::ranges::any_of(joined, [&](const SupportGeomInfo* other) {
-      const StairsRunAndLanding* host = other->getHostComponent();
-      return host && host->getId() == run && other->climbsBackFrom(support);
-    });
-  };
   for (const ElementId id : landing ? landing->getLogicJoinedElemIds() : Arr<ElementId>())
-    if (const CutMark* mark = findCutMark(id); mark && !onlyPassesBy(id) && passesAcross(*mark, support)) {
+    if (const auto* cutRun = findCutMarkIntersectionInfo(id); cutRun && cutRun->isFlankedAtCutBy(support)) {
+      const CutMark* mark = findCutMark(id);
       std::optional<CutPieces<T>> pieces = mark->cutAtBothLines([&](CutLine::Enum line) {
         return divide(*extendCutLine(*mark->getStraightCutLine(line), shortCurveTolerance), whole);
       });

@@ -39,12 +39,13 @@ void StairsGRepGenerator::computeCutInstanceIndex() {
     }
   const int count = hasInstanceLevels() ? static_cast<int>(m_instanceLevels.size()) : m_stairs->getNumberOfStories();
   const auto startOf = [&](int i) { return hasInstanceLevels() ? getInstanceOffset(i) : i * m_stairs->getHeight(); };
-  while (m_cutInstance + 1 < count && measureCutAbove(startOf(m_cutInstance + 1)) > 0) ++m_cutInstance;
+  // On a joint the upper storey of a repeated stairs is cut, and of several instances the lower one shows whole.
+  const double margin = hasInstanceLevels() ? almostZero : -almostZero;
+  while (m_cutInstance + 1 < count && measureCutAbove(startOf(m_cutInstance + 1)) > margin) ++m_cutInstance;
 }
 
-// One measure for all questions: on the joint of two storeys rounding must not part them.
 double StairsGRepGenerator::measureCutAbove(double instanceOffset) const {
-  return m_cutHeight + almostZero - (m_stairs->getBottomElevation() + instanceOffset);
+  return m_cutHeight - (m_stairs->getBottomElevation() + instanceOffset);
 }
 
 CutCondition StairsGRepGenerator::computeCutCondition(const DBViewPlan& plan, ViewCondition condition) const {
@@ -69,8 +70,7 @@ CutCondition StairsGRepGenerator::computeCutCondition(const DBViewPlan& plan, Vi
 
 CutCondition StairsGRepGenerator::computeCutConditionOnLevels(const DBViewPlan& plan) const {
   const bool cutsAnInstance = std::ranges::any_of(m_instanceLevels, [&](const InstanceLevel& instance) {
-    const double aboveBottom = measureCutAbove(instance.offset);
-    return aboveBottom > 0 && aboveBottom < m_stairs->getHeight();
+    return passesThroughStorey(measureCutAbove(instance.offset), m_stairs->getHeight());
   });
   const double offset = getInstanceOffset(m_cutInstance);
   if (!cutsAnInstance) {

@@ -9,6 +9,7 @@
 #include "Velkin/Level.h"
 #include "frame/Categories.h"
 #include "frame/Warn.h"
+#include "stairs/drawing/PlanCut.h"
 #include "stairs/drawing/StairsCutMarkInfoCache.h"
 #include "stairs/drawing/StairsGRepGenerator.h"
 #include "stairs/drawing/StairsGRepUtils.h"
@@ -98,7 +99,7 @@ bool StairsElement::isCuttedAtCurtainHeight(double height, bool* continuesBelow)
     const auto* level = getOther<Level>(id);
     if (!level) continue;
     const double bottom = level->getElevation();
-    if (bottom < height && height < bottom + getStairsHeight()) {
+    if (passesThroughStorey(height - bottom, getStairsHeight())) {
       if (continuesBelow && below) *continuesBelow = doublesAlmostEqual(bottom - *below, getStairsHeight());
       return true;
     }

@@ -119,7 +119,7 @@ int StairsElement::getGTagOfInstanceOnLevel(ElementId level, double* offset, boo
     const auto* itsLevel = getOther<Level>(level);
     const auto* base = getOther<Level>(m_baseLevelId);
     if (!itsLevel || !base) return dbgWarnAnd(0, __FILE__, __LINE__, "Where is the level?");
-    const double difference = itsLevel->getElevation() - base->getElevation() + almostZero;
+    const double difference = itsLevel->getElevation() - base->getElevation();
     if (offset) *offset = difference;
     if (byHeight) {
       const int storeys = RiserCount::whole(difference, Members::storeyHeight(*this));

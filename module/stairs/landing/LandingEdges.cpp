@@ -42,18 +42,15 @@ Owner<CurveLoop> LandingEdges::copy(const BoundaryRange& range) const {
 
 int LandingEdges::getSide(int index) const {
   // The boundary is counter-clockwise: the left edges lead from the start of the upper run to the end of the lower one.
-  std::optional<int> side;
-  for (const bool forwards : {false, true}) {
-    for (int step = 1; step < numCurves(); ++step) {
-      const LandingRiser* riser = riserAt((index + (forwards ? step : numCurves() - step)) % numCurves());
-      if (!riser || !riser->isJoined()) continue;
-      const int found = riser->isRunStart() == forwards;
-      if (side && *side != found) return 0;
-      side = found;
-      break;
-    }
+  const int n = numCurves();
+  const LandingRiser *before = nullptr, *behind = nullptr;
+  int toBefore = n, toBehind = n;
+  for (const LandingRiser& riser : m_risers) {
+    if (!riser.isJoined() || riser.curves.isEmpty()) continue;
+    if (const int steps = (index - riser.curves.last() + n) % n; steps < toBefore) toBefore = steps, before = &riser;
+    if (const int steps = (riser.curves.first - index + n) % n; steps < toBehind) toBehind = steps, behind = &riser;
   }
-  return side.value_or(1);
+  return !before || (!before->isRunStart() && behind->isRunStart());
 }
 
 Arr<const LandingRiser*> LandingEdges::getOrderedRisers() const {

@@ -245,6 +245,24 @@ const GCurve* StairsSupport::getSupportPathCurve() const {
   return m_oSupportPathCurveLoop ? m_oSupportPathCurveLoop->first() : nullptr;
 }
 
+SupportCurveEnd StairsSupport::getPathEnd(int end) const {
+  const auto* run = as<StairsRun>(getHostComponent());
+  const Owner<CurveLoop> profile = hasCustomProfile() ? getSupportProfileLoop() : nullptr;
+  const StairsSupportType* type = getStairsSupportType();
+  return {.curve = getSupportPathCurve(),
+          .end = end,
+          .body = getBodyBounds(),
+          .isOnRun = run != nullptr,
+          .isCarriage = type && isOpenCarriage(),
+          .component = m_hostCompId,
+          .isOnWinder = run && run->isWinderRun(),
+          .hasFlatSides = !profile || StairsRailingGeometryUtils::hasFlatSides(*profile),
+          .riserDepth = run ? run->computeTreadRearOffset() : 0,
+          .endsBeforeNextTread = run && type && getStepClearance().mustReachOn,
+          .depthInTreads =
+              !run && type && isOpenCarriage() ? type->getTotalDepth() - type->getStructuralDepthOnLanding() : 0};
+}
+
 void StairsSupport::acquireSupportPathCurveLoop(Owner<CurveLoop> loop) {
   if (!loop) return dbgWarn(__FILE__, __LINE__, "Invalid input.");
   preTouchElement();

@@ -185,9 +185,6 @@ class StairsSupport : public Element {
 
  private:
   ElementId getTypeIdOfSide() const;
-  bool canBeShort() const;
-  // Answers whether the row comes back to this support.
-  bool collectRow(int end, JoinedSupport (StairsSupport::*next)(int) const, std::vector<JoinedSupport>& row) const;
   JoinedSupport walkOverShortSupports(int end, JoinedSupport (StairsSupport::*next)(int) const,
                                       Arr<ElementId>* skipped) const;
   void updateSupportCleanPairSteps();

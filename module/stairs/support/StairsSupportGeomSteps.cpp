@@ -112,42 +112,45 @@ void StairsSupportPathCurveLoopGStep::addParents(const StairsSupport& support, S
     appendContinuations(*host.getStairs(), parents);
 }
 
+// How an end is cut rests on the short supports there and on the one behind them, on their joins and paths.
+static void appendNeighbours(const StairsSupport& support, int end, SupportParents& parents) {
+  using namespace SupportAtom;
+  const auto add = [&](const StairsSupport& neighbour) {
+    parents.kinds(neighbour.getHostCompId(), {shortness})
+        .kinds(neighbour.getId(), {isShort, endJoins, joinedSupports})
+        .step(neighbour.getSupportPathCurveLoopGStep());
+  };
+  Arr<ElementId> skipped;
+  const JoinedSupport joined = support.getNonShortJoinedSupportAtEnd(end, &skipped);
+  for (const ElementId id : skipped) add(*support.getOther<StairsSupport>(id));
+  if (joined) add(*joined.support);
+}
+
 // Whatever changes the path or the section comes by the step of the path.
 void StairsSupportBaseGStep::addParents(const StairsSupport& support, SupportParents& parents) const {
   using namespace SupportAtom;
-  parents.kinds(support.getId(), {endJoins, orphanRemoval, isShort, shortness})
+  parents.kinds(support.getId(), {endJoins, orphanRemoval, isShort})
       .step(support.getSupportPathCurveLoopGStep())
       .parameters(support.getId(), {SupportParameter::lowerEndCut, SupportParameter::upperEndCut})
       .parameters(support.getTypeId(), {SupportTypeParameter::material})
-      .kinds(support.getHostCompId(), {AtomKind::solidsDone2});
-  // A free end is cut here, and an end is free once all that is joined to it is short. A landing's carriage keeps clear
-  // of the riser between it and the run's.
-  for (const int end : {0, 1}) {
-    for (const JoinedSupport& at : support.getStoredRow(end)) parents.kinds(at.support->getId(), {isShort});
-    if (const JoinedSupport joined = support.getJoinedSupportAtEndRegardlessOfShortness(end);
-        joined && support.isLandingSupport())
-      parents.step(joined.support->getSupportPathCurveLoopGStep());
-  }
-}
-
-// How the ends in a row of supports are cut.
-static void appendRow(const StairsSupport& support, int end, SupportParents& parents) {
-  using namespace SupportAtom;
-  for (const JoinedSupport& at : support.getStoredRow(end))
-    parents.kinds(at.support->getId(), {isShort, shortness, endJoins, joinedSupports})
-        .step(at.support->getSupportPathCurveLoopGStep());
+      .kinds(support.getHostCompId(), {AtomKind::solidsDone2, shortness});
+  // A free end is cut here, and a landing's carriage keeps clear of the riser between it and the run's.
+  for (const int end : {0, 1}) appendNeighbours(support, end, parents);
 }
 
 void StairsSupportJoinEndGStep::addParents(const StairsSupport& support, SupportParents& parents) const {
   using namespace SupportAtom;
-  parents.kinds(support.getId(), {orphanRemoval, endJoins, shortness, joinedSupports})
+  parents.kinds(support.getId(), {orphanRemoval, endJoins, joinedSupports})
+      .kinds(support.getHostCompId(), {shortness})
       .step(support.getSupportBaseGStep());
   if (const StairsSupport* joined = support.getNonShortJoinedSupportAtEnd(m_joinEnd).support)
-    parents.kinds(joined->getId(), {isShort, shortness, endJoins})
-        .step(joined->getSupportPathCurveLoopGStep())
-        .step(joined->getSupportBaseGStep());
-  appendRow(support, m_joinEnd, parents);
-  if (support.isLandingSupport()) appendRow(support, 1 - m_joinEnd, parents);
+    parents.step(joined->getSupportBaseGStep());
+  for (const int end : {0, 1})
+    if (end == m_joinEnd || support.isLandingSupport()) appendNeighbours(support, end, parents);
+  // That of a run gives way to all beside which it turns back.
+  if (!support.isLandingSupport())
+    for (const JoinedSupport& at : support.getStoredRow(m_joinEnd))
+      parents.kinds(at.support->getId(), {isShort}).step(at.support->getSupportPathCurveLoopGStep());
 }
 
 void StairsSupportCutByHostFillerGStep::addParents(const StairsSupport& support, SupportParents& parents) const {
@@ -173,7 +176,7 @@ void StairsSupportTrimByPlaneGStep::addParents(const StairsSupport& support, Sup
 
 void StairsSupportSide3DBoundaryCurveGStep::addParents(const StairsSupport& support, SupportParents& parents) const {
   using namespace SupportAtom;
-  parents.kinds(support.getId(), {endJoins, orphanRemoval, shortness, isShort})
+  parents.kinds(support.getId(), {endJoins, orphanRemoval, isShort})
       .step(support.getSupportBaseGStep())
       .step(support.getSupportJoinEndGStep(0))
       .step(support.getSupportJoinEndGStep(1));

@@ -1,4 +1,4 @@
-// How a support finds its neighbours, and whether they leave anything of it.
+// How a support finds its neighbours.
 #include "Drumvel/CleanPairGStep.h"
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
@@ -198,68 +198,4 @@ void StairsSupport::updateSupportCleanPairSteps() {
   for (const ElementId id : present)
     if (!wanted.contains(id)) CleanPairGStep::removeCleanPairStep(this, id);
   for (const ElementId id : wanted) CleanPairGStep::addCleanPairStep(this, id);
-}
-
-// -- Shortness
-
-SupportCurveEnd StairsSupport::getPathEnd(int end) const {
-  const auto* run = as<StairsRun>(getHostComponent());
-  const Owner<CurveLoop> profile = hasCustomProfile() ? getSupportProfileLoop() : nullptr;
-  const StairsSupportType* type = getStairsSupportType();
-  return {.curve = getSupportPathCurve(),
-          .end = end,
-          .body = getBodyBounds(),
-          .isOnRun = run != nullptr,
-          .isCarriage = type && isOpenCarriage(),
-          .component = m_hostCompId,
-          .isOnWinder = run && run->isWinderRun(),
-          .hasFlatSides = !profile || StairsRailingGeometryUtils::hasFlatSides(*profile),
-          .riserDepth = run ? run->computeTreadRearOffset() : 0,
-          .endsBeforeNextTread = run && type && getStepClearance().mustReachOn,
-          .depthInTreads =
-              !run && type && isOpenCarriage() ? type->getTotalDepth() - type->getStructuralDepthOnLanding() : 0};
-}
-
-// A straight flight never goes without its supports, and neither does one that meets another flight. Beside the fillet
-// of a winder nothing would fill the gap: the line and the helix there end where they are.
-bool StairsSupport::canBeShort() const {
-  const auto* run = as<StairsRun>(getHostComponent());
-  return !run || (!run->isStraightRun() && std::ranges::none_of(std::array{0, 1}, [&](int end) {
-    const JoinedSupport joined = getLogicJoinedSupportAtEnd(end);
-    return joined && (StairsSupportUtils::areSupportsOnDifferentRuns(*this, *joined.support) ||
-                      (run->isWinderRun() && as<GCylindricalHelix>(joined.support->getSupportPathCurve())));
-  }));
-}
-
-bool StairsSupport::collectRow(int end, JoinedSupport (StairsSupport::*next)(int) const,
-                               std::vector<JoinedSupport>& row) const {
-  ElementIdSet seen{getId()};
-  for (JoinedSupport at = (this->*next)(end); at; at = (at.support->*next)(1 - at.end)) {
-    if ((at.end != 0 && at.end != 1) || !at.support->getSupportPathCurve()) return false;
-    if (!seen.insert(at.support->getId()).second) return at.support == this;
-    row.push_back(at);
-    if (!at.support->canBeShort()) return false;
-  }
-  return false;
-}
-
-std::vector<JoinedSupport> StairsSupport::getStoredRow(int end) const {
-  std::vector<JoinedSupport> row;
-  collectRow(end, &StairsSupport::getJoinedSupportAtEndRegardlessOfShortness, row);
-  return row;
-}
-
-// From the paths and bodies of the whole row, so that all in it come to the same answer, whatever was stored.
-bool StairsSupport::determineSupportIsShort() const {
-  if (!getSupportPathCurve() || !canBeShort()) return false;
-  std::vector<JoinedSupport> before, after;
-  const bool isRing = collectRow(1, &StairsSupport::getLogicJoinedSupportAtEnd, after);
-  if (!isRing) collectRow(0, &StairsSupport::getLogicJoinedSupportAtEnd, before);
-
-  std::vector<SupportInRow> row;
-  for (const JoinedSupport& at : before | std::views::reverse)
-    row.push_back({at.support->getPathEnd(1 - at.end), at.support->canBeShort()});
-  row.push_back({getPathEnd(0)});
-  for (const JoinedSupport& at : after) row.push_back({at.support->getPathEnd(at.end), at.support->canBeShort()});
-  return StairsSupportUtils::findShortSupports(row, isRing)[before.size()];
 }

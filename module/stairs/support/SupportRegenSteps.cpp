@@ -1,4 +1,4 @@
-// The steps by which a support goes with its curve, finds its neighbours and learns whether it is short.
+// The steps by which a support goes with its curve and finds its neighbours.
 #include "TolvaneDB/ADocument.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
@@ -86,45 +86,10 @@ class UpdateSupportEndJoinRegenStep : public SupportRegenStep {
   }
 };
 
-class DetermineSupportShortnessRegenStep : public SupportRegenStep {
-  RUNTIME_CLASS(DetermineSupportShortnessRegenStep, RegenStep)
- public:
-  explicit DetermineSupportShortnessRegenStep(ElementId support) : SupportRegenStep(SupportAtom::shortness, support) {}
-
- private:
-  void addParents(const StairsSupport& support, Arr<Atom>& atoms) const override {
-    using namespace SupportAtom;
-    if (!support.getStairsSupportType()) return;
-    SupportParents parents(atoms);
-    parents.kinds(support.getId(), {orphanRemoval, joinedSupports, endJoins})
-        .step(support.getSupportPathCurveLoopGStep());
-    for (const int end : {0, 1})
-      for (const JoinedSupport& at : support.getStoredRow(end))
-        parents.kinds(at.support->getId(), {endJoins}).step(at.support->getSupportPathCurveLoopGStep());
-    parents.parameters(support.getTypeId(),
-                       {SupportTypeParameter::structuralDepthOnRun, SupportTypeParameter::structuralDepthOnLanding});
-  }
-
-  void work(StairsSupport& support) override {
-    using StairsSupportUtils::traceSupport;
-    if (support.isMoribund() || !support.getStairsSupportType()) return;
-    traceSupport("Determining shortness of support %I64d\n", support.getId().asInteger64());
-    const bool isShort = support.determineSupportIsShort();
-    if (isShort == support.getIsShort()) return;
-    traceSupport("Support shortness changed: %I64d\n", support.getId().asInteger64());
-    traceSupport("---------previous shortness=%d, now shortness=%d\n", !isShort, isShort);
-    support.setIsShort(isShort);
-    // For the neighbours that were cut before it in this round.
-    support.getDocument()->postAfterExecutionCallback(
-        makeOwner<TouchAtomCallback>(SupportAtom::isShort, support.getId()));
-  }
-};
-
 }  // namespace
 
 RUNTIME_CLASS_TEST_ONLY(RemoveOrphanedSupportRegenStep)
 RUNTIME_CLASS_TEST_ONLY(UpdateSupportEndJoinRegenStep)
-RUNTIME_CLASS_TEST_ONLY(DetermineSupportShortnessRegenStep)
 
 void StairsSupport::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
   const ElementId id = getId();
@@ -137,7 +102,6 @@ void StairsSupport::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
                        side ? StairsTypeParameter::rightLateralOffset : StairsTypeParameter::leftLateralOffset)}));
   steps.append(makeOwner<RemoveOrphanedSupportRegenStep>(id));
   steps.append(makeOwner<UpdateSupportEndJoinRegenStep>(id));
-  steps.append(makeOwner<DetermineSupportShortnessRegenStep>(id));
   if (!isTransient() && !isDummy()) steps.append(makeOwner<SyncStairsComponentPhaseIdsWithStairsRegenStep>(id));
   Element::getDetermRegenSteps(steps);
 }
@@ -145,7 +109,7 @@ void StairsSupport::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
 void StairsSupport::getAllAtoms(Arr<Atom>& atoms) const {
   using namespace SupportAtom;
   SupportParents all(atoms);
-  all.kinds(getId(), {AtomKind::type, endJoins, joinedSupports, shortness, isShort, orphanRemoval})
+  all.kinds(getId(), {AtomKind::type, endJoins, joinedSupports, isShort, orphanRemoval})
       .parameters(getId(), {SupportParameter::horizontalOffset, SupportParameter::verticalOffset});
   if (isLandingSupport()) all.kinds(getId(), {onLanding});
   if (!isTransient() && !isDummy()) all.kinds(getId(), {StairsComponentAtom::phases});

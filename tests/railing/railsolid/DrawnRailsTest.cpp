@@ -140,4 +140,19 @@ TEST_P(DrawnRails, StayOnTheirSideInAMirror) {
   }
 }
 
+// Where the upper flight begins its rail steps up by a riser, and a short steep piece bridges that.
+TEST(RailsOfExactFlights, AreUnbrokenWhereTheUpperOneBegins) {
+  const std::array<XYZ, 2> lower{{{0, 0, 0}, {9, 0, 0}}};
+  const Flights all[] = {{"without a well", lower, {{{9, 3, 5}, {0, 3, 5}}}},
+                         {"hardly aside", lower, {{{12, 0.02, 5}, {21, 0.02, 5}}}},
+                         {"a little aside", lower, {{{12, 0.1, 5}, {21, 0.1, 5}}}},
+                         {"further aside", lower, {{{12, 0.14, 5}, {21, 0.14, 5}}}}};
+  for (const Flights& flights : all) {
+    DrawnStairs stairs(flights, {});
+    for (const BaseRailing* railing : stairs.document.all<BaseRailing>())
+      EXPECT_EQ(freeEndsOf(topRailOf(*railing), 0.2).size(), 2u) << flights.name;
+    EXPECT_EQ(stairs.document.reportedFailures().size(), 0u) << flights.name;
+  }
+}
+
 }  // namespace

@@ -165,6 +165,26 @@ TEST_P(FreeRailingSymbolTest, OneBalusterStandsWherePatternsMeet) {
       }
 }
 
+TEST_P(FreeRailingSymbolTest, DifferentBalustersShareThePlacesWherePatternsMeet) {
+  const BaseRailing& railing = addAlong(polyline({{0, 0, 0}, {3, 0, 0}}));
+  attr().getPostPattern()->acquireStartPost(nullptr);
+  attr().getPostPattern()->acquireEndPost(nullptr);
+  BalusterPattern& pattern = *attr().getBalusterPattern();
+  const ElementId other = addBarSymbol(document, FamilySymbol::balusterCategory, "other");
+  const struct {
+    ElementId family;
+    double topOffset, offset;
+  } firsts[] = {{other, 0, 0}, {bars.bar, -1, 0}, {bars.bar, 0, 0.3}};
+  for (const auto& first : firsts) {
+    pattern.removeAllBalusters();
+    const int top = attr().getTopRailId();
+    pattern.addBaluster({first.family, "first", -1, top, {0}, 0, first.topOffset, first.offset, false});
+    pattern.addBaluster({bars.bar, "second", -1, top, {0.5, 0.5}, 0, 0, 0, false});
+    regenerate();
+    EXPECT_EQ(placesOf(railing, {}), "0 0.5 1 1 1.5 2 2 2.5 3 ");
+  }
+}
+
 TEST_P(FreeRailingSymbolTest, ACopiedTypeFillsWithItsOwnPattern) {
   BaseRailing& railing = addAlong(polyline({{0, 0, 0}, {3.6, 0, 0}}));
   BalusterPattern& pattern = *attr().getBalusterPattern();

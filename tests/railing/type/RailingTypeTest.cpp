@@ -264,6 +264,27 @@ TEST_F(RailingType, ASpacingReplacesNoPatternThatWasChangedInPlace) {
   }
 }
 
+TEST_F(RailingType, ItsDefaultPatternsFollowItsParametersWhateverElseItBecame) {
+  const std::function<void(BaseRailingAttr&)> changes[] = {
+      [](BaseRailingAttr& type) {
+        setRailsAt(type, {2.5, 3});
+      },
+      [](BaseRailingAttr& type) { type.setHasTopRail(true); },
+      [this](BaseRailingAttr& type) { type.setBalusterFamilySymbolId(square); },
+      [this](BaseRailingAttr& type) {
+        type.setBalusterFamilySymbolId(square);
+        document.deleteElementAndChildren(square);
+      }};
+  for (const auto& change : changes) {
+    StairsRailingAttr& type = addOlderType(3);
+    change(type);
+    type.setBalusterSpacing(1);
+    EXPECT_EQ(type.getBalusterPattern()->getTotalPatternLength(), 1);
+    type.setBalusterFamilySymbolId(round);
+    EXPECT_EQ(type.getBalusterPattern()->getBaluster(0)->getBalusterFamilyId(), round);
+  }
+}
+
 // -- Conversion
 
 TEST_F(RailingType, BecomesARailingSystemWithItsHighestRailOnTop) {

@@ -13,6 +13,7 @@
 #include "stairs/drawing/StairsCutMarkInfoCache.h"
 #include "stairs/drawing/StairsGRepGenerator.h"
 #include "stairs/drawing/StairsGRepUtils.h"
+#include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/multistory/MultistoryStairsDataCell.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/run/StairsRunType.h"
@@ -229,6 +230,17 @@ TEST_F(ShapedPlan, DrawsStringersThatLieOverEachOtherOnce) {
         << show(place);
 }
 
+// A steep mark ends in the corner beside the landing, and crosses the mitre of its stringer in the well.
+TEST_F(ShapedPlan, HasALandingOverheadWithAllOfItsSupports) {
+  const StairsRun& lower = addRun({}, {9, 0, 0});
+  const StairsRun& upper = addRun({9, -4, lower.getTopElevation()}, {0, -4, lower.getTopElevation()});
+  edit([&] { StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId()); });
+  ASSERT_EQ(scope->commit(), ErrCode::ok);
+  edit([&] { cutMarkTypeOf(*stairs).setRotationAngle(pi / 4); });
+  for (const Drawing::Line& line : finishedPlanAt(4.7).lines)
+    if (line.category == Category::supports.below) EXPECT_LT(line.curve->evaluate(0.5, true).x, 8.9);
+}
+
 TEST_F(ShapedPlan, OfASketchedRun) {
   addSketched(RunSketch::flared(8));
   expectSound(1);
@@ -385,6 +397,23 @@ TEST(Plan, OfAMemberOnSeveralLevelsShowsTheInstanceThatIsCut) {
     bool continuesBelow = true;
     EXPECT_EQ(house.stairs().isCuttedAtCurtainHeight(c.cut, &continuesBelow), c.condition != CutCondition::WhollyBelow);
     EXPECT_EQ(continuesBelow, c.condition == CutCondition::CutAboveInstance);
+  }
+}
+
+// Sums of metric heights meet but for rounding.
+TEST(Plan, CutOnAFloorOfSeveralStoreysHasNoMark) {
+  for (const double metres : {2.7, 2.8, 2.9, 3., 3.1, 3.2, 3.3}) {
+    const double height = metres / metresPerFoot;
+    DrawnHouse house({.height = height});
+    const auto addLevel = [&](int storey) {
+      return house.document.addElement(makeOwner<Level>(&house.document, storey * height));
+    };
+    house.edit([&] { MultistoryStairs::create(&house.stairs())->connectLevels({addLevel(2), addLevel(3)}); });
+    for (const int storey : {1, 2, 3}) {
+      const Drawing drawing = house.planAt(storey * height);
+      EXPECT_EQ(drawing.lengthOf({Category::cutMarks.below}), 0) << metres << " m, on floor " << storey;
+      EXPECT_EQ(drawing.lengthOf({Category::nosingLines.above}), 0) << metres << " m, on floor " << storey;
+    }
   }
 }
 

@@ -1,3 +1,5 @@
+#include "TolvaneDB/GeomStep.h"
+#include "TolvaneDB/RegenStep.h"
 #include "TolvaneDB/SketchHelper.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
@@ -109,6 +111,31 @@ TEST_F(LandingTest, FindsTheHeightOfASupportByItsEdge) {
   EXPECT_EQ(landing->getStringerCurveOverride(firstLine.m_curveElemId, &slope, &height), ErrCode::ok);
   EXPECT_EQ(height, firstLine.m_height);
   EXPECT_EQ(landing->getStringerCurveOverride(landing->getId(), &slope, &height), ErrCode::missing);
+}
+
+// Else the cost of an outline that was traced from a drawing grows with the square of its edges, or worse.
+TEST_F(LandingTest, EachOfItsSupportsRestsOnThoseBesideItAlone) {
+  const auto countParents = [&](int numEdges) {
+    std::vector<XYZ> star;
+    for (int i = 0; i < numEdges; ++i)
+      star.push_back(XYZ(std::cos(2 * pi * i / numEdges), std::sin(2 * pi * i / numEdges), 0) * numEdges *
+                     (i % 2 ? 0.2 : 0.3));
+    const CurveLoop outline = closedPolyline(star);
+    StairsLanding* landing = nullptr;
+    edit([&] { landing = StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, 2); });
+    EXPECT_EQ(landing->getAllSupports().count(), numEdges);
+    std::size_t most = 0;
+    for (const ElementId id : landing->getAllSupports()) {
+      Arr<Atom> parents;
+      for (const Owner<GeomStep>& step : document.getElement(id)->getGeomSteps().all()) step->getParents(parents);
+      OwnerArr<RegenStep> steps;
+      document.getElement(id)->getDetermRegenSteps(steps);
+      for (Owner<RegenStep>& step : steps) step->execute(&document, &parents);
+      most = std::max(most, parents.size());
+    }
+    return most;
+  };
+  EXPECT_EQ(countParents(12), countParents(40));
 }
 
 TEST_F(LandingTest, IsWalkedFromTheLowerToTheUpperRun) {

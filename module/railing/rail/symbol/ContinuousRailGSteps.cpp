@@ -38,9 +38,7 @@ const ContinuousRail* getRailOfSymbol(const Element* element) {
 bool hasBreak(const ContinuousRail& rail, const OwnerArr<CurveLoop>& path) {
   const ProfileBounds profile = ProfileBounds::of(rail.getProfileLoop().get());
   for (int i = 1; i < path.count(); ++i)
-    if (const RailJoint joint(*path[i - 1]->last(), *path[i]->first());
-        joint.jumps() || !joint.findMitredCorner(profile))
-      return true;
+    if (!RailJoint(*path[i - 1]->last(), *path[i]->first()).isClosedByMitres(profile)) return true;
   return false;
 }
 
