@@ -286,13 +286,11 @@ SideMeeting meetSide(const GCurve& edge, int end, std::span<const GCurve* const>
   SideMeeting nearest{.isApart = true};
   double distance = 1e30;
   for (int i = 0; i < std::ssize(side); ++i) {
-    const GCurve& curve = *side[static_cast<std::size_t>(i)];
-    const CurveNearest foot = curve.closestPoint(from, false);
+    const CurveNearest foot = side[static_cast<std::size_t>(i)]->closestPoint(from, false);
     if (foot.distance > distance + almostZero) continue;
     distance = foot.distance;
     nearest.curve = i;
-    const int nearerEnd = vecDist(curve.getEnd(0), foot.point) > vecDist(curve.getEnd(1), foot.point);
-    nearest.onSide = coincideInPlan(curve.getEnd(nearerEnd), foot.point) ? curve.getEndParam(nearerEnd) : foot.param;
+    nearest.onSide = foot.param;
   }
   return nearest;
 }
