@@ -66,8 +66,7 @@ bool goesOnStraight(const CurveLoop& outline, const LandingCurveOrder& order, in
 // The edge that a straight run can use up when it is dragged into the landing.
 Owner<GCurve> findEdgeAlongRun(const StairsAutomaticLandingCell& cell, bool isPrevious, const XYZ& arrow) {
   const auto params = LandingCurvesCreationParams::create(*cell.getStairsLanding(), cell.getUShapeInnerMiddleLine(),
-                                                          cell.getUShapeOuterMiddleLine(), cell.getLeftOffsets(),
-                                                          cell.getRightOffsets());
+                                                          cell.getUShapeOuterMiddleLine(), cell.getOffsets());
   const Owner<LandingCurves> curves = params ? LandingCurves::create(*params) : nullptr;
   if (!curves) return nullptr;
   const OwnerArr<GCurve>&left = curves->getLeftBoundaryCurves(), &right = curves->getRightBoundaryCurves();
@@ -235,8 +234,8 @@ Err StairsAutomaticLandingCell::transformMiddleLine(int which, const Trf& trf, A
   const Owner<GLine> moved = copyTransformedLine(lines[which], trf);
   lines[which] = moved.get();
   Owner<GLine> fitted[2];
-  if (!moved || landing->calculateLandingBoundary(lines[0], lines[1], m_leftOffsets, m_rightOffsets, nullptr, nullptr,
-                                                  nullptr, nullptr, &fitted[0], &fitted[1]))
+  if (!moved || landing->calculateLandingBoundary(lines[0], lines[1], getOffsets(), nullptr, nullptr, nullptr, nullptr,
+                                                  &fitted[0], &fitted[1]))
     return ErrCode::failed;
   // The inner line comes no nearer than the runs end.
   Owner<GLine>& held = which == 0 ? m_oUShapeInnerMiddleLine : m_oUShapeOuterMiddleLine;
@@ -256,15 +255,18 @@ Err StairsAutomaticLandingCell::moveAutomaticLandingEdge(const Face& side, const
             : std::nullopt;
   if (!centre || !edge || !trf.isTranslation()) return ErrCode::failed;
 
-  std::array<Arr<double>, 2> offsets{m_leftOffsets, m_rightOffsets};
-  double& offset = offsets[static_cast<std::size_t>(edge->side)][edge->position];
-  const double old = offset;
+  // A single edge moves at both runs, and one between two others with a middle line only.
+  const int numOnSide = order->numOnSide[static_cast<std::size_t>(edge->side)];
+  const std::array movesAtRun{edge->position == 0, edge->position == numOnSide - 1};
+  LandingOffsets offsets = getOffsets();
+  const LandingOffsets::Side old = offsets.of(edge->side);
   const double wanted = getDistanceOutwards(side, trf.transformPoint(centre->point));
   // How far the side comes out; none when that leaves no landing.
-  const auto moveTo = [&](double newOffset) -> std::optional<double> {
-    offset = std::max(0., newOffset);
-    const auto params = LandingCurvesCreationParams::create(*landing, getUShapeInnerMiddleLine(),
-                                                            getUShapeOuterMiddleLine(), offsets[0], offsets[1]);
+  const auto moveBy = [&](double distance) -> std::optional<double> {
+    for (const std::size_t run : {0, 1})
+      if (movesAtRun[run]) offsets.of(edge->side)[run] = std::max(0., old[run] + distance);
+    const auto params =
+        LandingCurvesCreationParams::create(*landing, getUShapeInnerMiddleLine(), getUShapeOuterMiddleLine(), offsets);
     Owner<GLine> ignored;
     const auto curves = params ? LandingCurves::create(*params, &ignored) : nullptr;
     if (!curves) return {};
@@ -272,17 +274,19 @@ Err StairsAutomaticLandingCell::moveAutomaticLandingEdge(const Face& side, const
     const auto distanceOf = [&](const Owner<GCurve>& curve) {
       return getDistanceOutwards(side, curve->evaluate(0.5, true));
     };
-    if (moved.count() == offsets[static_cast<std::size_t>(edge->side)].count()) return distanceOf(moved[edge->position]);
+    if (moved.count() == numOnSide) return distanceOf(moved[edge->position]);
     // A side that comes to lie in line with its neighbours is one edge with them.
     const auto nearest = std::ranges::min_element(
         moved, {}, [&](const Owner<GCurve>& curve) { return std::abs(distanceOf(curve) - wanted); });
     return nearest == moved.end() ? std::nullopt : std::optional(distanceOf(*nearest));
   };
-  std::optional<double> moved = moveTo(old + wanted);
+  std::optional<double> moved = moveBy(wanted);
   if (!moved || std::abs(*moved) <= almostZero || (*moved > 0) != (wanted > 0)) return ErrCode::failed;
   // A slanting side comes out less than its ends do.
-  if (!doublesAlmostEqual(*moved, offset - old)) moved = moveTo(old + wanted * (offset - old) / *moved);
+  const std::size_t run = movesAtRun[0] ? 0 : 1;
+  const double change = offsets.of(edge->side)[run] - old[run];
+  if (!doublesAlmostEqual(*moved, change)) moved = moveBy(wanted * change / *moved);
   if (!moved) return ErrCode::failed;
-  (edge->side == 0 ? getLeftOffsetsFW() : getRightOffsetsFW()) = offsets[static_cast<std::size_t>(edge->side)];
+  storeOffsets(offsets, order->numOnSide);
   return ErrCode::ok;
 }

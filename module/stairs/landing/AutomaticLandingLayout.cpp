@@ -82,11 +82,10 @@ namespace {
 using CreationParams = Owner<LandingCurvesCreationParams>;
 
 CreationParams withShapeOf(const StairsLanding& landing, const GLine* inner, const GLine* outer,
-                           const Arr<double>& left, const Arr<double>& right) {
+                           const LandingOffsets& offsets) {
   auto params = makeOwner<LandingCurvesCreationParams>();
   params->setIsLandingMirrored(landing.getIsMirrored());
-  params->setLeftOffsets(left);
-  params->setRightOffsets(right);
+  params->setOffsets(offsets);
   if (inner) params->acquireUShapeInnerMiddleLine(new GLine(*inner));
   if (outer) params->acquireUShapeOuterMiddleLine(new GLine(*outer));
   return params;
@@ -100,8 +99,7 @@ const StairsAutomaticLandingCell* expectAutomaticCell(const StairsLanding& landi
 CreationParams withShapeOf(const StairsLanding& landing) {
   const StairsAutomaticLandingCell* cell = expectAutomaticCell(landing);
   if (!cell) return nullptr;
-  return withShapeOf(landing, cell->getUShapeInnerMiddleLine(), cell->getUShapeOuterMiddleLine(),
-                     cell->getLeftOffsets(), cell->getRightOffsets());
+  return withShapeOf(landing, cell->getUShapeInnerMiddleLine(), cell->getUShapeOuterMiddleLine(), cell->getOffsets());
 }
 
 CreationParams withRuns(CreationParams params, const DrivingRuns& runs) {
@@ -123,11 +121,10 @@ CreationParams withRunAndPath(CreationParams params, const DrivingRun& run, cons
 }  // namespace
 
 CreationParams LandingCurvesCreationParams::create(const StairsLanding& landing, const GLine* innerMiddleLine,
-                                                   const GLine* outerMiddleLine, const Arr<double>& leftOffsets,
-                                                   const Arr<double>& rightOffsets) {
+                                                   const GLine* outerMiddleLine, const LandingOffsets& offsets) {
   const auto runs = expectAutomaticCell(landing) ? calculateDrivingRuns(landing) : std::nullopt;
   if (!runs) return nullptr;
-  return withRuns(withShapeOf(landing, innerMiddleLine, outerMiddleLine, leftOffsets, rightOffsets), *runs);
+  return withRuns(withShapeOf(landing, innerMiddleLine, outerMiddleLine, offsets), *runs);
 }
 
 CreationParams LandingCurvesCreationParams::create(const StairsLanding& landing, ElementId runId, const Trf& trf) {
@@ -147,12 +144,7 @@ CreationParams LandingCurvesCreationParams::create(const StairsLanding& landing,
   CreationParams params = withShapeOf(landing);
   const auto runs = params ? calculateDrivingRuns(landing) : std::nullopt;
   if (!runs) return nullptr;
-  if (runs->current.run == previousRun) {
-    Arr<double> left = params->getLeftOffsets(), right = params->getRightOffsets();
-    reverseOffsets(left, right);
-    params->setLeftOffsets(left);
-    params->setRightOffsets(right);
-  }
+  if (runs->current.run == previousRun) params->setOffsets(params->getOffsets().reversed());
   return withRunAndPath(std::move(params), {previousRun, previousJoinType}, currentPathCurve, currentWidth,
                         currentJoinType);
 }
@@ -191,29 +183,33 @@ Err StairsLanding::calculateLandingBoundary(const LandingCurvesCreationParams& p
 }
 
 Err StairsLanding::calculateLandingBoundary(const GLine* innerMiddleLine, const GLine* outerMiddleLine,
-                                            const Arr<double>& leftOffsets, const Arr<double>& rightOffsets,
-                                            Owner<CurveLoop>* boundary, Owner<CurveLoop>* path, int* numLeftCurves,
-                                            int* numRightCurves, Owner<GLine>* newInnerMiddleLine,
-                                            Owner<GLine>* newOuterMiddleLine) const {
-  const auto params =
-      LandingCurvesCreationParams::create(*this, innerMiddleLine, outerMiddleLine, leftOffsets, rightOffsets);
+                                            const LandingOffsets& offsets, Owner<CurveLoop>* boundary,
+                                            Owner<CurveLoop>* path, int* numLeftCurves, int* numRightCurves,
+                                            Owner<GLine>* newInnerMiddleLine, Owner<GLine>* newOuterMiddleLine) const {
+  const auto params = LandingCurvesCreationParams::create(*this, innerMiddleLine, outerMiddleLine, offsets);
   if (!params) return ErrCode::failed;
   return calculateLandingBoundary(*params, boundary, path, numLeftCurves, numRightCurves, newInnerMiddleLine,
                                   newOuterMiddleLine);
 }
 
-// A side has one offset for each of its curves. When it gets another number of curves, those at the runs stay. Answers
-// whether it did.
-static bool fitOffsets(Arr<double>& offsets, int count) {
-  const int old = offsets.count();
-  if (count < 0 || count == old) return false;
-  if (old == 3 && count == 2)
-    offsets = {offsets[0], offsets[2]};
-  else if (old == 2 && count == 3)
-    offsets = {offsets[0], 0, offsets[1]};
-  else
-    offsets.resize(static_cast<std::size_t>(count));
-  return true;
+LandingOffsets StairsAutomaticLandingCell::getOffsets() const {
+  const auto atRuns = [](const Arr<double>& stored) {
+    return stored.empty() ? LandingOffsets::Side() : LandingOffsets::Side{stored.front(), stored.back()};
+  };
+  return {atRuns(m_leftOffsets), atRuns(m_rightOffsets)};
+}
+
+// One for each curve of the side. Two runs that stand off differently from a single one need both.
+static Arr<double> makeStoredOffsets(const LandingOffsets::Side& atRuns, int numCurves) {
+  const bool needsBoth = atRuns[0] != atRuns[1] || (numCurves == 0 && atRuns[0] != 0);
+  Arr<double> stored(static_cast<std::size_t>(std::max(numCurves, needsBoth ? 2 : 0)), 0.);
+  if (!stored.empty()) stored.front() = atRuns[0], stored.back() = atRuns[1];
+  return stored;
+}
+
+void StairsAutomaticLandingCell::storeOffsets(const LandingOffsets& offsets, const std::array<int, 2>& numOnSide) {
+  getLeftOffsetsFW() = makeStoredOffsets(offsets.left, numOnSide[0]);
+  getRightOffsetsFW() = makeStoredOffsets(offsets.right, numOnSide[1]);
 }
 
 Err StairsAutomaticLandingCell::layOut() {
@@ -221,29 +217,12 @@ Err StairsAutomaticLandingCell::layOut() {
   if (!landing) return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "failed to get the cell");
   Owner<CurveLoop> boundary, path;
   Owner<GLine> inner, outer;
-  int numLeft = -1, numRight = -1;
-  Arr<double> left = m_leftOffsets, right = m_rightOffsets;
-  const auto calculate = [&] {
-    return landing->calculateLandingBoundary(getUShapeInnerMiddleLine(), getUShapeOuterMiddleLine(), left, right,
-                                             &boundary, &path, &numLeft, &numRight, &inner, &outer);
-  };
-  if (const Err err = calculate()) return err;
-  const bool isLeftOther = fitOffsets(left, numLeft), isRightOther = fitOffsets(right, numRight);
-  if (isLeftOther || isRightOther)
-    if (const Err err = calculate()) return err;
-  // The offsets at the runs decide how many curves a side has, and may never match them, unless it moves as a whole.
-  if (left.count() != numLeft || right.count() != numRight) {
-    const auto moveAsWhole = [](Arr<double>& offsets, int count) {
-      if (offsets.count() != count)
-        offsets.assign(static_cast<std::size_t>(count), offsets.empty() ? 0 : offsets.front());
-    };
-    moveAsWhole(left, numLeft), moveAsWhole(right, numRight);
-    if (const Err err = calculate()) return err;
-    moveAsWhole(left, numLeft), moveAsWhole(right, numRight);
-  }
-
-  getLeftOffsetsFW() = std::move(left);
-  getRightOffsetsFW() = std::move(right);
+  int numLeft = 0, numRight = 0;
+  const LandingOffsets offsets = getOffsets();
+  if (const Err err = landing->calculateLandingBoundary(getUShapeInnerMiddleLine(), getUShapeOuterMiddleLine(), offsets,
+                                                        &boundary, &path, &numLeft, &numRight, &inner, &outer))
+    return err;
+  storeOffsets(offsets, {numLeft, numRight});
   setLandingBoundaries(std::move(boundary));
   getLandingPathFW() = std::move(path);
   acquireUShapeInnerMiddleLineViaCopy(inner.get());

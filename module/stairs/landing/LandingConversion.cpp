@@ -1,7 +1,6 @@
 // An automatic landing that loses one of the runs between which it lies becomes a sketched one of the same shape. Steps
 // only change values, so that each leaves its part of the work to a callback: the first converts the landing, the
 // second joins the curves of the new sketch.
-#include "Orbisk/Relations.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "Velkin/CurveElem.h"
@@ -22,7 +21,6 @@
 #include "stairs/landing/StairsLandingGeomSteps.h"
 #include "stairs/landing/StairsLandingRegenSteps.h"
 #include "stairs/landing/StairsSketchedLandingCell.h"
-#include "stairs/reference/SupportPathGSteps.h"
 #include "stairs/run/StairsRun.h"
 
 bool StairsLanding::shouldConvertAutoToSketch(const ElementIdPredicate& leaves) const {
@@ -58,40 +56,31 @@ RegenHelper* StairsLanding::getRegenHelper() { return keepHelper<StairsLandingRe
 
 namespace {
 
-using Existence = StairsSupportExistenceType;
-
-int findSupportTag(const StairsLanding& landing, const GCurve& edge) {
-  const GeomStep* paths = landing.getSupportPathGStep();
-  return paths ? paths->getCurveId({CurveHistType::landingSupportPath, static_cast<int>(edge.getId())}) : -1;
+// The edges keep their ids when the lines of the sketch take their places, and so does all that holds on to them: an
+// edge from which the user took the support stays bare.
+void nameEdgesByLines(StairsLanding& landing, const Arr<int>& lineTags) {
+  const LandingEdges edges = landing.getEdges();
+  auto& step = *landing.getGeomStepsForWrite().find<StairsLandingRiserRecognitionGStep>();
+  std::vector<std::pair<CurveHist, CurveHist>> changes;
+  for (const auto& [id, hist] : MatchingCurveHistTableIter(step, {CurveHistType::splitLandingEdge})) {
+    const int index = edges.findIndex(id);
+    constexpr int wholeEdge = -1, firstPiece = 0;
+    changes.push_back({hist, index < 0 ? CurveHist{hist.type, -2 - hist.first, hist.second}  // no longer there
+                                       : CurveHist{hist.type, lineTags[static_cast<std::size_t>(index)],
+                                                   edges.riserAt(index) ? firstPiece : wholeEdge}});
+  }
+  step.replaceCurveHists(changes);
 }
 
-// Those from which the user took the support.
-OwnerArr<GCurve> copyBareEdges(const StairsLanding& landing) {
-  OwnerArr<GCurve> bare;
-  if (const Owner<CurveLoop> edges = landing.getBoundaryCurvesExceptRisers())
-    for (const Owner<GCurve>& edge : edges->getCurveArray())
-      if (const auto* status = landing.getSupportExistenceStatusMap().lookup(findSupportTag(landing, *edge));
-          status && *status == Existence::Deleted)
-        bare.append(edge->copy());
-  return bare;
-}
-
-// The supports are made again along the edges of the sketch, to which the old tags may pass in another order.
-void remakeSupports(StairsLanding& landing, ADocument& document, const OwnerArr<GCurve>& bareEdges) {
+// So that they are made again along the sketch. Those that the user took are not.
+void deleteSupports(StairsLanding& landing, ADocument& document) {
+  using Existence = StairsSupportExistenceType;
+  const StairsLanding::ExistenceMap before = landing.getSupportExistenceStatusMap();
   ElementIdSet supports;
   for (const ElementId id : landing.getAllSupports()) supports.insert(id);
   document.deleteElementsAndChildren(supports);
-  for (const auto& [tag, status] : StairsLanding::ExistenceMap(landing.getSupportExistenceStatusMap()))
-    if (status != Existence::AutoCreating) landing.setSupportExistenceStatusMap(tag, Existence::AutoCreating);
-  if (bareEdges.empty()) return;
-  GeomStepList& steps = landing.getGeomStepsForWrite();
-  steps.find<StairsLandingRiserRecognitionGStep>()->regen(&landing);
-  steps.find<StairsLandingSupportPathGStep>()->regen(&landing);
-  if (const Owner<CurveLoop> edges = landing.getBoundaryCurvesExceptRisers())
-    for (const Owner<GCurve>& edge : edges->getCurveArray())
-      if (std::ranges::any_of(bareEdges,
-                              [&](const auto& bare) { return arcsOrLinesAreTheSame(*bare, *edge, vertexTolerance); }))
-        landing.setSupportExistenceStatusMap(findSupportTag(landing, *edge), Existence::Deleted);
+  for (const auto& [tag, status] : before)
+    if (status == Existence::Existing) landing.setSupportExistenceStatusMap(tag, Existence::AutoCreating);
 }
 
 }  // namespace
@@ -115,7 +104,10 @@ Err StairsLanding::convertToSketched_(ADocument* document) {
     return err;
   };
   if (const Err err = draw(*boundary, StairsCurveData::Boundary)) return err;
-  const OwnerArr<GCurve> bareEdges = copyBareEdges(*this);
+  Arr<ElementId> lines;
+  Arr<int> lineTags;
+  sketch->appendCurveElemIds(lines, &lineTags);
+  nameEdgesByLines(*this, lineTags);
   auto cell = makeOwner<StairsSketchedLandingCell>();
   if (const CurveLoop* path = getLandingPath()) {
     if (const Err err = draw(*path, StairsCurveData::StairsPath)) return err;
@@ -124,7 +116,7 @@ Err StairsLanding::convertToSketched_(ADocument* document) {
   cell->setSketchId(sketch->getId());
   removeCell(StairsLandingCellBase::s_GetARunTimeClass());
   addCell(std::move(cell));
-  remakeSupports(*this, *document, bareEdges);
+  deleteSupports(*this, *document);
   // The landing keeps its outline until the curves are joined.
   sketch->setEdited(true);
   markAtomTouched(LandingAtom::converted);

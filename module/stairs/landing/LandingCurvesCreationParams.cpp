@@ -33,13 +33,6 @@ UV getArcRunAngleRange(const LandingRunData& previous, const LandingRunData& cur
   return {start, doublesAlmostEqual(end - start, twoPi) ? start : end};
 }
 
-bool movesRunEnd(const Arr<double>& offsets) {
-  return !offsets.empty() && (offsets.front() > almostZero || offsets.back() > almostZero);
-}
-
-void clearEnds(Arr<double>& offsets) {
-  if (!offsets.empty()) offsets.front() = offsets.back() = 0;
-}
 }  // namespace
 
 bool LandingCurvesCreationParams::initializeLandingRunData(RunAtLanding previousRun, EndType previousJoinType,
@@ -84,15 +77,14 @@ std::optional<LandingCurveOrder> LandingCurvesCreationParams::getCurveOrder(int 
 }
 
 bool LandingCurvesCreationParams::needRecalculatingLandingPath() const {
-  return movesRunEnd(m_leftOffsets) || movesRunEnd(m_rightOffsets);
+  const auto [left, right] = m_offsets;
+  return std::max({left[0], left[1], right[0], right[1]}) > almostZero;
 }
 
 LandingCurvesCreationParams LandingCurvesCreationParams::createCreationParamsForRecalculatingLandingPath() const {
   LandingCurvesCreationParams params = *this;
-  clearEnds(params.m_leftOffsets);
-  clearEnds(params.m_rightOffsets);
-  for (LandingRunData* run : {&params.m_previousRunData, &params.m_currentRunData})
-    run->takeOffsets(params.m_leftOffsets, params.m_rightOffsets);
+  params.m_offsets = {};
+  for (LandingRunData* run : {&params.m_previousRunData, &params.m_currentRunData}) run->takeOffsets({});
   return params;
 }
 

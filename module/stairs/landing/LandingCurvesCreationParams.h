@@ -3,19 +3,13 @@
 
 #include "Tarvek/ElementId.h"
 #include "stairs/landing/LandingCurveOrder.h"
+#include "stairs/landing/LandingOffsets.h"
 #include "stairs/landing/LandingRunData.h"
 #include "stairs/landing/RunEndInfo.h"
 
 class StairsLanding;
 class StairsRun;
 struct DrivingRuns;
-
-// The offsets of a landing as one walks over it the other way.
-inline void reverseOffsets(Arr<double>& left, Arr<double>& right) {
-  std::swap(left, right);
-  std::ranges::reverse(left);
-  std::ranges::reverse(right);
-}
 
 // The input of an automatic landing's curves: the two runs that it joins, the offsets of its edges and, for a landing
 // around three sides, its two middle lines. Lives for one computation.
@@ -28,8 +22,7 @@ class LandingCurvesCreationParams {
   // -- From the elements; none when a run gives no data, or the landing is not automatic
   // Of a landing that tries other middle lines and offsets.
   static Owner<LandingCurvesCreationParams> create(const StairsLanding& landing, const GLine* innerMiddleLine,
-                                                   const GLine* outerMiddleLine, const Arr<double>& leftOffsets,
-                                                   const Arr<double>& rightOffsets);
+                                                   const GLine* outerMiddleLine, const LandingOffsets& offsets);
   // Of a landing one of whose runs is thought moved.
   static Owner<LandingCurvesCreationParams> create(const StairsLanding& landing, ElementId runId, const Trf& trf);
   // Of a landing one of whose runs is being drawn along a path that starts at the landing. That one counts as the
@@ -44,15 +37,8 @@ class LandingCurvesCreationParams {
                                                    const GCurve* currentPathCurve, double currentWidth,
                                                    EndType currentJoinType);
 
-  // Without offsets, for a side of up to three curves.
-  LandingCurvesCreationParams() : m_leftOffsets(3, 0.), m_rightOffsets(3, 0.) {}
-
-  // Outwards, one for each boundary curve from the previous to the current run. Only the first and the last one count
-  // here.
-  const Arr<double>& getLeftOffsets() const { return m_leftOffsets; }
-  void setLeftOffsets(const Arr<double>& offsets) { m_leftOffsets = offsets; }
-  const Arr<double>& getRightOffsets() const { return m_rightOffsets; }
-  void setRightOffsets(const Arr<double>& offsets) { m_rightOffsets = offsets; }
+  const LandingOffsets& getOffsets() const { return m_offsets; }
+  void setOffsets(const LandingOffsets& offsets) { m_offsets = offsets; }
 
   // Null when the landing has none.
   const GLine* getUShapeInnerMiddleLine() const { return m_oUShapeInnerMiddleLine.get(); }
@@ -99,7 +85,7 @@ class LandingCurvesCreationParams {
  private:
   bool takeRuns(std::optional<LandingRunData> previous, std::optional<LandingRunData> current);
 
-  Arr<double> m_leftOffsets, m_rightOffsets;
+  LandingOffsets m_offsets;
   CopyingOwner<GLine> m_oUShapeInnerMiddleLine, m_oUShapeOuterMiddleLine;
   bool m_isLandingMirrored = false;
   Trf m_previousRunTrf, m_currentRunTrf;

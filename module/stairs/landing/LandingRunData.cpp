@@ -65,7 +65,7 @@ std::optional<LandingRunData> LandingRunData::create(const LandingCurvesCreation
     data.width =
         vecDist(data.leftBoundary->getEnd(data.endAtLanding()), data.rightBoundary->getEnd(data.endAtLanding()));
   if (!data.makeEndTangentLine()) return {};
-  data.takeOffsets(params.getLeftOffsets(), params.getRightOffsets());
+  data.takeOffsets(params.getOffsets());
   return data;
 }
 
@@ -79,7 +79,7 @@ std::optional<LandingRunData> LandingRunData::create(const LandingCurvesCreation
   data.width = width;
   data.centerLine = pathCurve.copy();
   if (!data.makeEndTangentLine()) return {};
-  data.takeOffsets(params.getLeftOffsets(), params.getRightOffsets());
+  data.takeOffsets(params.getOffsets());
   return data;
 }
 
@@ -92,12 +92,9 @@ bool LandingRunData::makeEndTangentLine() {
   return true;
 }
 
-void LandingRunData::takeOffsets(const Arr<double>& left, const Arr<double>& right) {
-  const auto atRun = [&](const Arr<double>& offsets) {
-    return offsets.empty() ? 0 : runIndex == previousRun ? offsets.front() : offsets.back();
-  };
-  leftOffset = atRun(left);
-  rightOffset = atRun(right);
+void LandingRunData::takeOffsets(const LandingOffsets& offsets) {
+  leftOffset = offsets.left[runIndex];
+  rightOffset = offsets.right[runIndex];
 }
 
 std::optional<std::array<Owner<GCurve>, 2>> LandingRunData::getOffsetBoundaryCurves() const {

@@ -6,6 +6,7 @@
 #include "frame/StairsEnumerations.h"
 
 class LandingCurvesCreationParams;
+struct LandingOffsets;
 struct RunEndRecord;
 
 // What an automatic landing reads of a run that it joins, in the run's own direction and place. The caller fills it.
@@ -40,7 +41,7 @@ struct LandingRunData {
   // The end of a curve of this run at the landing.
   int endAtLanding() const { return runIndex == previousRun ? 1 : 0; }
   bool hasBoundaries() const { return leftBoundary && rightBoundary; }
-  void takeOffsets(const Arr<double>& left, const Arr<double>& right);
+  void takeOffsets(const LandingOffsets& offsets);
   // Left and right, at elevation 0; none when one cannot be made.
   std::optional<std::array<Owner<GCurve>, 2>> getOffsetBoundaryCurves() const;
   bool isArcRun() const;

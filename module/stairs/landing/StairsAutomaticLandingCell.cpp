@@ -81,10 +81,15 @@ void StairsAutomaticLandingCell::transformUShapeMiddleLines(const Trf& trf) {
 std::optional<LandingCurveOrder> StairsAutomaticLandingCell::getCurveOrder() const {
   const StairsLanding* landing = getStairsLanding();
   if (!landing || !m_autoLandingBdry) return {};
-  const auto params = LandingCurvesCreationParams::create(*landing, getUShapeInnerMiddleLine(),
-                                                          getUShapeOuterMiddleLine(), m_leftOffsets, m_rightOffsets);
-  if (!params) return {};
-  const auto order = params->getCurveOrder(m_leftOffsets.count(), m_rightOffsets.count());
+  // One of them alone, as in a damaged landing, does not count.
+  const bool hasMiddleLines = m_oUShapeInnerMiddleLine && m_oUShapeOuterMiddleLine;
+  const auto params =
+      LandingCurvesCreationParams::create(*landing, hasMiddleLines ? getUShapeInnerMiddleLine() : nullptr,
+                                          hasMiddleLines ? getUShapeOuterMiddleLine() : nullptr, getOffsets());
+  Owner<GLine> ignored;
+  const Owner<LandingCurves> curves = params ? LandingCurves::create(*params, &ignored) : nullptr;
+  if (!curves) return {};
+  const auto order = params->getCurveOrder(curves->getLeftBoundaryCurveNumber(), curves->getRightBoundaryCurveNumber());
   return order && order->numCurves() == m_autoLandingBdry->numCurves() ? order : std::nullopt;
 }
 

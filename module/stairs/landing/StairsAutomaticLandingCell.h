@@ -1,6 +1,7 @@
 #pragma once
 #include "Tarvek/DebugModes.h"
 #include "stairs/landing/LandingCurveOrder.h"
+#include "stairs/landing/LandingOffsets.h"
 #include "stairs/landing/StairsLandingCellBase.h"
 
 class Face;
@@ -26,7 +27,8 @@ class StairsAutomaticLandingCell : public StairsLandingCellBase {
   // Without offsets and middle lines, as it was when it was made.
   void resetShape();
 
-  // -- Outward offsets of the sides in feet, one for each curve from the lower to the upper run
+  // -- Outward offsets of the sides. They are stored for each curve from the lower to the upper run, in feet.
+  LandingOffsets getOffsets() const;
   const Arr<double>& getLeftOffsets() const { return m_leftOffsets; }
   const Arr<double>& getRightOffsets() const { return m_rightOffsets; }
   Arr<double>& getLeftOffsetsFW();
@@ -96,6 +98,7 @@ class StairsAutomaticLandingCell : public StairsLandingCellBase {
  private:
   Err changeLandingDepth_(double depth);
   void announceLayout();
+  void storeOffsets(const LandingOffsets& offsets, const std::array<int, 2>& numOnSide);
   void setMiddleLine(Owner<GLine>& held, const GLine* line);
   void acquireLine(Owner<GLine>& held, GLine* line);
   // Of a landing with three curves on both sides.

@@ -10,7 +10,6 @@
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
-#include "stairs/landing/LandingCurvesCreationParams.h"
 #include "stairs/landing/StairsAutomaticLandingCell.h"
 #include "stairs/landing/StairsLandingGeomSteps.h"
 #include "stairs/landing/StairsLandingType.h"
@@ -190,7 +189,10 @@ void StairsLanding::flip() {
 void StairsLanding::exchangeSides() {
   StairsAutomaticLandingCell* cell = getAutomaticLandingCellForWrite();
   if (!cell) return;
-  reverseOffsets(cell->getLeftOffsetsFW(), cell->getRightOffsetsFW());
+  Arr<double>&left = cell->getLeftOffsetsFW(), &right = cell->getRightOffsetsFW();
+  std::swap(left, right);
+  std::ranges::reverse(left);
+  std::ranges::reverse(right);
 }
 
 // The runs that are flipped say themselves which ends they join.

@@ -12,6 +12,7 @@ class StairsLandingCellBase;
 class StairsLandingRiserRecognitionGStep;
 class StairsRun;
 class StairsSketchedLandingCell;
+struct LandingOffsets;
 
 // A level platform of a stairs, between its runs. Its one landing cell gives it its shape: the system lays an automatic
 // landing out between two runs, the user draws a sketched one. Elevations are absolute and those of the walking
@@ -164,9 +165,8 @@ class StairsLanding : public StairsRunAndLanding {
                                       Owner<CurveLoop>* path, int* numLeftCurves, int* numRightCurves,
                                       Owner<GLine>* innerMiddleLine, Owner<GLine>* outerMiddleLine);
   Err calculateLandingBoundary(const GLine* innerMiddleLine, const GLine* outerMiddleLine,
-                               const Arr<double>& leftOffsets, const Arr<double>& rightOffsets,
-                               Owner<CurveLoop>* boundary, Owner<CurveLoop>* path, int* numLeftCurves,
-                               int* numRightCurves, Owner<GLine>* newInnerMiddleLine,
+                               const LandingOffsets& offsets, Owner<CurveLoop>* boundary, Owner<CurveLoop>* path,
+                               int* numLeftCurves, int* numRightCurves, Owner<GLine>* newInnerMiddleLine,
                                Owner<GLine>* newOuterMiddleLine) const;
 
   // -- Treads and fillers

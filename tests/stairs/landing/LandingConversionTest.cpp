@@ -34,6 +34,13 @@ class LandingWithoutRun : public LandingTest {
     const auto box = landing.getBoundaryCurves()->computeBBox();
     return show(box->getMin()) + show(box->getMax());
   }
+  // By their ids, which dimensions, railings and supports hold on to.
+  static std::map<CurveId, std::string> edgesOf(const CurveLoop& boundary) {
+    std::map<CurveId, std::string> edges;
+    for (const auto& edge : boundary.getCurveArray())
+      edges[edge->getId()] = show(edge->getEnd(0)) + show(edge->getEnd(1));
+    return edges;
+  }
   std::vector<std::pair<FailureDefinitionId, ElementIdSet>> failures;
 };
 
@@ -41,11 +48,13 @@ TEST_F(LandingWithoutRun, BecomesADrawnOneOfTheSameShape) {
   for (const bool losesLower : {true, false}) {
     StairsLanding& landing = losesLower ? straightLanding() : uShapedLanding();
     const std::string outline = extentOf(landing), path = show(*landing.getLandingPath());
+    const auto edges = edgesOf(*landing.getBoundaryCurvesExceptRisers());
     StairsRun& left = losesLower ? *upper : *lower;
     lose(landing, (losesLower ? lower : upper)->getId());
 
     ASSERT_TRUE(landing.isSketchedLanding());
     EXPECT_EQ(extentOf(landing), outline);
+    EXPECT_TRUE(std::ranges::includes(edgesOf(*landing.getBoundaryCurves()), edges));
     EXPECT_EQ(show(*landing.getLandingPath()), path);
     const auto& sketch = *landing.getOther<Sketch>(landing.getSketchId());
     EXPECT_FALSE(sketch.isBeingEdited());

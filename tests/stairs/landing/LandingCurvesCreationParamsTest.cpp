@@ -31,7 +31,7 @@ TEST(LandingCurvesCreationParams, RunWalkedBackwards) {
   Trf shift;
   shift.setToTranslation({0, 0, 7});
   params.setCurrentRunTrf(shift);
-  params.setLeftOffsets({1, 2, 3});
+  params.setOffsets({{1, 3}, {}});
   const auto run = LandingRunData::create(params, sketchedRun(), 1, JoinEnd::ET_RunEnd);
   ASSERT_TRUE(run);
   EXPECT_EQ(show(run->centerLine), "(0,0,7)(0,-1,7)");
@@ -48,7 +48,7 @@ TEST(LandingCurvesCreationParams, RunWalkedBackwards) {
 TEST(LandingCurvesCreationParams, LandingFollowsTheRisersOfSketchedRuns) {
   LandingCase landing{"", sketchedRun(), straightRun({0, 4, 0}, {0, 9, 0}, 4)};
   EXPECT_EQ(show(landing.landing()->getLandingBoundary()), "(-2,4,0)-(-2,0,0)-(0,0.5,0)-(2,0,0)-(2,4,0)-(-2,4,0)");
-  landing.leftOffsets = {0.5};
+  landing.offsets.left = {0.5, 0.5};
   EXPECT_EQ(show(landing.landing()->getLandingBoundary()),
             "(-2.5,4,0)-(-2.4969,0.0552,0)-(-2,0,0)-(0,0.5,0)-(2,0,0)-(2,4,0)-(-2.5,4,0)")
       << "an edge that stands off";
@@ -100,15 +100,14 @@ TEST(LandingCurvesCreationParams, RunsOnOneCircle) {
 
 TEST(LandingCurvesCreationParams, PathIgnoresOffsetsAtTheRuns) {
   LandingCurvesCreationParams params = LandingCase{"", sketchedRun(), straightRun({0, 4, 0}, {0, 9, 0}, 4)}.params();
-  const std::pair<Arr<double>, bool> cases[] = {{{0, 0, 0}, false},       {{0.5, 0, 0}, true},  {{0, 0, 0.5}, true},
-                                                {{-0.5, 0, -0.5}, false}, {{0, 0.5, 0}, false}, {{}, false}};
+  const std::pair<LandingOffsets::Side, bool> cases[] = {
+      {{0, 0}, false}, {{0.5, 0}, true}, {{0, 0.5}, true}, {{-0.5, -0.5}, false}};
   for (const auto& [offsets, needed] : cases) {
-    params.setLeftOffsets(offsets);
+    params.setOffsets({offsets, {}});
     EXPECT_EQ(params.needRecalculatingLandingPath(), needed);
   }
-  params.setRightOffsets({1, 2, 3});
+  params.setOffsets({{}, {1, 3}});
   const auto without = params.createCreationParamsForRecalculatingLandingPath();
-  EXPECT_EQ(without.getRightOffsets(), (Arr<double>{0, 2, 0}));
   EXPECT_EQ(without.getCurrentRunData().rightOffset, 0);
 }
 }  // namespace

@@ -68,7 +68,7 @@ std::vector<Expected> landings() {
                    "(8,0,0)~(0,8,0)",
                    "(12,0,0)~(0,12,0)",
                    "(10,0,0)~(0,10,0)"});
-  cases.push_back({{"edges that stand off", arriving(), straightRun({0, 3, 0}, {0, 9, 0}, 4), {0.5}, {1}},
+  cases.push_back({{"edges that stand off", arriving(), straightRun({0, 3, 0}, {0, 9, 0}, 4), {{0.5, 0.5}, {1, 1}}},
                    LandingType::Simple,
                    "(-2.5,0,0)-(-2.5,3,0)",
                    "(3,0,0)-(3,3,0)",
@@ -142,9 +142,8 @@ TEST(LandingCurves, FollowsMovesTurnsAndMirrors) {
     for (const Expected& expected : cases) {
       const LandingCase& original = expected.landing;
       SCOPED_TRACE(original.name + std::string(mirrored ? ", mirrored" : ""));
-      LandingCase copy{original.name, moved(original.previous, trf), moved(original.current, trf), original.leftOffsets,
-                       original.rightOffsets};
-      if (mirrored) std::swap(copy.leftOffsets, copy.rightOffsets);
+      LandingCase copy{original.name, moved(original.previous, trf), moved(original.current, trf), original.offsets};
+      if (mirrored) std::swap(copy.offsets.left, copy.offsets.right);
       const auto before = original.landing(), after = LandingCurves::create(copy.params(mirrored));
       ASSERT_TRUE(before);
       ASSERT_TRUE(after);
@@ -228,15 +227,13 @@ TEST(LandingCurves, Refused) {
       {"the outer line lies behind the inner one",
        arriving(),
        straightRun({6, 0, 0}, {6, -9, 0}, 4),
-       {0},
-       {0},
+       {},
        makeOwner<GLine>(XYZ(2, 3, 0), XYZ(3, 3, 0)),
        makeOwner<GLine>(XYZ(2, 1, 0), XYZ(3, 1, 0))},
       {"the outer line cuts into a run",
        arriving(),
        straightRun({6, 0, 0}, {6, -9, 0}, 4),
-       {0},
-       {0},
+       {},
        makeOwner<GLine>(XYZ(2, -3, 0), XYZ(3, -3, 0)),
        makeOwner<GLine>(XYZ(2, -1, 0), XYZ(3, -1, 0))},
   };

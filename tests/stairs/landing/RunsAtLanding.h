@@ -26,13 +26,12 @@ inline RunAtLanding curvedRun(double radius, double from, double to, double widt
 struct LandingCase {
   const char* name;
   RunAtLanding previous, current;
-  Arr<double> leftOffsets{0}, rightOffsets{0};
+  LandingOffsets offsets = {};
   CopyingOwner<GLine> innerLine = {}, outerLine = {};
 
   LandingCurvesCreationParams params(bool mirrored = false) const {
     LandingCurvesCreationParams params;
-    params.setLeftOffsets(leftOffsets);
-    params.setRightOffsets(rightOffsets);
+    params.setOffsets(offsets);
     params.setIsLandingMirrored(mirrored);
     params.acquireUShapeInnerMiddleLine(CopyingOwner<GLine>(innerLine).relinquish());
     params.acquireUShapeOuterMiddleLine(CopyingOwner<GLine>(outerLine).relinquish());

@@ -261,9 +261,9 @@ TEST_F(LandingTest, KeepsNothingOfTheAutomaticLandingThatItWas) {
   ASSERT_FALSE(landing.getSideFaceArr().empty());
   edit([&] { landing.convertToSketched(&document); });
   EXPECT_TRUE(landing.getSideFaceArr().empty());
-  EXPECT_EQ(landing.calculateLandingBoundary(nullptr, nullptr, {0}, {0}, nullptr, nullptr, nullptr, nullptr, nullptr,
-                                             nullptr),
-            ErrCode::failed);
+  EXPECT_EQ(
+      landing.calculateLandingBoundary(nullptr, nullptr, {}, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr),
+      ErrCode::failed);
 }
 
 }  // namespace

@@ -236,6 +236,18 @@ TEST_F(LandingTest, KeepsItsOutlineWhenItIsLaidOutAgain) {
   transaction.rollBack();
 }
 
+// It stands off from one of the runs only: one edge with two offsets.
+TEST_F(LandingTest, ASideMayLieInLineWithOneOfItsRuns) {
+  lower = &addRun({0, 0, 0}, {7, 0, 0});
+  upper = &addRun({10, 0.5, 4}, {15, 0.5, 4});
+  StairsLanding& landing = landingBetween(*lower, *upper);
+  edit([&] { landing.getAutomaticLandingCellForWrite()->getRightOffsetsFW() = {0, 0.5}; });
+  const std::string outline = "(10,2,0)-(7,2,0)-(7,1.5,0)-(7,-1.5,0)-(10,-1.5,0)-(10,2,0)";
+  EXPECT_EQ(show(landing.getBoundaryCurvesRaw()), outline);
+  edit([&] { landing.getAutomaticLandingCellForWrite()->layOut(); });
+  EXPECT_EQ(show(landing.getBoundaryCurvesRaw()), outline);
+}
+
 TEST_F(LandingTest, GoesAroundBetweenRunsSideBySide) {
   const StairsLanding& landing = uShapedLanding();
   ASSERT_TRUE(landing.isUShape());
