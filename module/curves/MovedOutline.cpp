@@ -154,8 +154,8 @@ void dropVanishingSides(CurveLoop& outline, const std::vector<const GCurve*>& mo
   }
 }
 
-// Of the polygon through points of the curves, each of which begins where the one before it ends; positive when they run
-// counter-clockwise. Of an outline with moved edges it is that before they were moved.
+// Of the polygon through points of the curves, each of which begins where the one before it ends; positive when they
+// run counter-clockwise. Of an outline with moved edges it is that before they were moved.
 double areaOf(std::span<const Owner<GCurve>> curves) {
   constexpr int pieces = 8;
   double area = 0;

@@ -46,7 +46,8 @@ TEST_P(DefaultSolids, AgreeWithTheSizesOfTheType) {
     if (method == Method::Assembled) {
       EXPECT_TRUE(bodyOf(run).geomIsEmpty());
       const double underLanding = i < house.landings.count() ? drawingTolerance : 0;
-      EXPECT_NEAR(volumeOf(*run.getFillerGeom()), ((risers - 1) * s.depth + underLanding) * s.width * 5 * s.riser, 1e-7);
+      EXPECT_NEAR(volumeOf(*run.getFillerGeom()), ((risers - 1) * s.depth + underLanding) * s.width * 5 * s.riser,
+                  1e-7);
       EXPECT_EQ(run.getFillerGeom()->numSolids(), 1);
       continue;
     }
