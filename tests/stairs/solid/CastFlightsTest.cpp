@@ -160,8 +160,8 @@ TEST(CastLandingsBetweenAssembledRuns, AreWhole) {
   ASSERT_NE(cast, types.end());
   house.change([&] { house.type().setLandingTypeId((*cast)->getId()); });
   EXPECT_GT(volumeOf(bodyOf(house.landing(0))), 0);
-  for (const Owner<PostedWarning>& warning : ADocWarnings::get(&house.document)->getKept().getAll())
-    ADD_FAILURE() << warning->createBasicFailureMessage(&house.document, false)->getDescriptionText().utf8();
+  const ADocWarnings* warnings = ADocWarnings::get(&house.document);
+  EXPECT_TRUE(!warnings || warnings->getKept().getAll().empty());
 }
 
 TEST_F(CastFlights, HaveASteppedBottomRoundTheFilletsOfAWinder) {
