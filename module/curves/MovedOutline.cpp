@@ -112,18 +112,6 @@ void closeHairs(CurveLoop& outline) {
   }
 }
 
-// Nor do edges meet that lie in line with each other but were moved apart: a line joins them.
-void joinParallelEdges(CurveLoop& outline, const GapTagHelper* gapTags) {
-  for (int i = 0; i < outline.numCurves(); ++i) {
-    const GCurve &before = *outline.getCurve(i), &after = *outline.getCurve((i + 1) % outline.numCurves());
-    const XYZ from = before.getEnd(1), to = after.getEnd(0);
-    if (vecDist(from, to) <= drawingTolerance || !areParallelLines(before, after)) continue;
-    auto line = makeOwner<GLine>(from, to);
-    if (gapTags) line->setId(gapTags->getGapTag(before.getId(), after.getId()));
-    outline.insertAfter(i++, std::move(line));
-  }
-}
-
 // Nor have two of them a corner that turn back on each other: the shorter one drops out, and what it covered of the
 // other one.
 void dropSpikes(CurveLoop& outline, OwnerArr<GCurve>& dropped) {
@@ -141,6 +129,18 @@ void dropSpikes(CurveLoop& outline, OwnerArr<GCurve>& dropped) {
     longer.setEndParam(!isAfterLonger, longer.closestPoint(shorter.getEnd(!isAfterLonger), false).param);
     dropped.append(outline.remove(isAfterLonger ? i : next));
     i = std::max(i - 1, 0);
+  }
+}
+
+// Nor do edges meet that lie in line with each other but were moved apart: a line joins them.
+void joinParallelEdges(CurveLoop& outline, const GapTagHelper* gapTags) {
+  for (int i = 0; i < outline.numCurves(); ++i) {
+    const GCurve &before = *outline.getCurve(i), &after = *outline.getCurve((i + 1) % outline.numCurves());
+    const XYZ from = before.getEnd(1), to = after.getEnd(0);
+    if (vecDist(from, to) <= drawingTolerance || !areParallelLines(before, after)) continue;
+    auto line = makeOwner<GLine>(from, to);
+    if (gapTags) line->setId(gapTags->getGapTag(before.getId(), after.getId()));
+    outline.insertAfter(i++, std::move(line));
   }
 }
 
