@@ -132,6 +132,18 @@ void dropSpikes(CurveLoop& outline, OwnerArr<GCurve>& dropped) {
   }
 }
 
+// Nor do edges meet that lie in line with each other but were moved apart: a line joins them.
+void joinParallelEdges(CurveLoop& outline, const GapTagHelper* gapTags) {
+  for (int i = 0; i < outline.numCurves(); ++i) {
+    const GCurve &before = *outline.getCurve(i), &after = *outline.getCurve((i + 1) % outline.numCurves());
+    const XYZ from = before.getEnd(1), to = after.getEnd(0);
+    if (vecDist(from, to) <= drawingTolerance || !areParallelLines(before, after)) continue;
+    auto line = makeOwner<GLine>(from, to);
+    if (gapTags) line->setId(gapTags->getGapTag(before.getId(), after.getId()));
+    outline.insertAfter(i++, std::move(line));
+  }
+}
+
 // Solids that share an edge must not end it at two places that are one to the kernel. So a side gives way to the moved
 // edge beside it, and the curve at its other end takes its place. One that goes on in line with it stays where it is.
 void dropVanishingSides(CurveLoop& outline, const std::vector<const GCurve*>& moved, OwnerArr<GCurve>& dropped) {
@@ -318,6 +330,7 @@ Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, cons
     for (Owner<GCurve>& curve : stretch.curves) outline.append(std::move(curve));
   dropSpikes(outline, dropped);
   closeHairs(outline);
+  joinParallelEdges(outline, gapTags);
   OwnerArr<GCurve> trimmed;
   if (const Err err = outline.trimCurvesToNbrs({.joinWhatCannotMeet = true, .gapTags = gapTags}, &trimmed, true))
     return err;

@@ -83,6 +83,15 @@ TEST(MovedOutline, TwoRisersMayMeetInAPoint) {
   }
 }
 
+// The risers of a landing between flights without a well are one line, but for a hair, and move by different lengths.
+TEST(MovedOutline, ALineJoinsRisersThatWereInLine) {
+  for (const double hair : {0., 0.0004, -0.0004}) {
+    const CurveLoop landing = closedPolyline({{0, 3, 0}, {0, 0, 0}, {4, 0, 0}, {4, 6, 0}, {hair, 6, 0}});
+    EXPECT_EQ(moveEdges(std::move(*landing.copy()), {{0, 0.5}, {4, 1}}).substr(0, 10), "(0.5,3,0)-") << hair;
+    EXPECT_TRUE(moveEdges(std::move(*landing.copy()), {{0, 0.5}, {4, 1}}).ends_with("1 2 3 4 5 501")) << hair;
+  }
+}
+
 // Of a block in the corner of a winder: its neighbour's edge ends where the riser does.
 TEST(MovedOutline, ARiserThatEndsNextToACornerEndsThere) {
   const CurveLoop block = closedPolyline({{0.5, 0, 0}, {0, 0, 0}, {0, -1, 0}, {3, 1, 0}, {3, 3, 0}});

@@ -305,9 +305,8 @@ class CutterBuilder {
       : m_owner(owner),
         m_build(build),
         m_retry(retry),
-        m_standsAlone(owner.isLanding() && owner.getStairsType()->createNotch_()) {
-    for (const FillerRecord& filler : fillers) m_sides.push_back(filler.outline.loop.get());
-  }
+        m_standsAlone(owner.isLanding() && owner.getStairsType()->createNotch_()),
+        m_sides(outlinesOf(fillers)) {}
 
   // Whether its space may go on into that of the owner.
   bool isReachedBy(const StairsRunAndLanding& neighbour, bool isAfter) const {
