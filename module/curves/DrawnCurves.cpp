@@ -80,6 +80,10 @@ int findDrawnSenseAtJoint(const GCurve& before, const GCurve& after) {
                         longerLengthOf(before, after));
 }
 
+bool areEquallySteep(double slopeA, double slopeB, double length) {
+  return findDrawnSense(XYZ(1, 0, slopeA), XYZ(1, 0, slopeB), length) > 0;
+}
+
 bool coincideInPlan(const XYZ& a, const XYZ& b) { return vecLength2d(b - a) < vertexTolerance; }
 
 bool lieOnOneDrawnCarrier(const GCurve& a, const GCurve& b) {

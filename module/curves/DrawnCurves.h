@@ -19,6 +19,10 @@ int findDrawnSense(const GLine& a, const GLine& b);
 // In plan, where one curve ends and the next one starts: 1 goes straight on, -1 turns back, 0 turns, or one is upright.
 int findDrawnSenseAtJoint(const GCurve& before, const GCurve& after);
 
+// Rises per foot. Where the plans of two lines are drawn, their slopes are equal but for a hair; the longer one has
+// this length in plan.
+bool areEquallySteep(double slopeA, double slopeB, double length);
+
 // The piece between them stands upright.
 bool coincideInPlan(const XYZ& a, const XYZ& b);
 bool isUprightLine(const GCurve& curve);

@@ -43,11 +43,6 @@ double StairsSweepSegment::getHeightAtParam(double param, bool normalised) const
   return getFlatCurveWithHeights().heightAtParam(normalised ? m_flatCurve->rawParam(param) : param);
 }
 
-double StairsSweepSegment::getSlope() const {
-  const double length = m_flatCurve->approxLength();
-  return length < almostZero ? 0 : (m_heights[1] - m_heights[0]) / length;
-}
-
 void StairsSweepSegment::evaluate(double param, XYZ* point, XYZ* direction, bool normalised) const {
   if (direction) *direction = asUnitOrZero(m_flatCurve->unitTangent(param, normalised) + m_normal * getSlope());
   if (!point) return;
@@ -166,8 +161,7 @@ Owner<StairsSweepSegment> StairsSweepSegment::makeConnection(StairsSweepSegment&
   const bool gapRunsWithSlope = signBeyondZero(to - from) == climb;
   StairsSweepSegment& split = *(gapRunsWithSlope ? flatter : steeper);
   const double slope = (gapRunsWithSlope ? steeper : flatter)->getSlope();
-  if (std::abs(slope - split.getSlope()) < almostZero)
-    return dbgWarnAnd(nullptr, __FILE__, __LINE__, " Can't make connection - same slope");
+  if (isAsSteepAs(next)) return dbgWarnAnd(nullptr, __FILE__, __LINE__, " Can't make connection - same slope");
 
   const bool splitsThis = &split == this;
   const auto takeSlope = [&](StairsSweepSegment& segment, double length) {

@@ -21,7 +21,10 @@ class StairsSweepSegment {
   double getHeight(int end) const;
   const std::array<double, 2>& getHeights() const { return m_heights; }
   double getHeightAtParam(double param, bool normalised = false) const;
-  double getSlope() const;  // per foot in plan
+  double getSlope() const { return getFlatCurveWithHeights().slope(); }  // per foot in plan
+  bool isAsSteepAs(const StairsSweepSegment& other) const {
+    return getFlatCurveWithHeights().isAsSteepAs(other.getFlatCurveWithHeights());
+  }
   double getSlopeAngle() const { return std::atan(getSlope()); }
   bool isLevel() const { return std::abs(m_heights[1] - m_heights[0]) <= almostZero; }
   // Sweeps as a helical piece, in a loop of its own.

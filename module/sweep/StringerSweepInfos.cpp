@@ -135,7 +135,7 @@ double StairsBoundarySweepInfo::getSegmentHeightShift(const Segment& segment, in
 }
 
 bool StairsBoundarySweepInfo::needsConnection(const Segment& a, const Segment& b) const {
-  if ((a.isLevel() && b.isLevel()) || std::abs(a.getSlope() - b.getSlope()) < almostZero) return false;
+  if ((a.isLevel() && b.isLevel()) || a.isAsSteepAs(b)) return false;
   return findDrawnSenseAtJoint(*a.getFlatCurve(), *b.getFlatCurve()) != 0;
 }
 
@@ -149,7 +149,13 @@ Owner<CurveLoop> ClosedStringerSweepInfo::getProfileLoop(int loopIndex, Geometry
 }
 
 Owner<Surface> MiddleStringerSweepInfo::getProperStartEndTrimPlane(const SweepLoopEnd& at) {
-  return at.isPlain ? StairsStringerRailUtil::getProperStartEndTrimPlane(&at.loop, at.end) : nullptr;
+  if (!at.isPlain) return nullptr;
+  const GCurve* next = at.neighbour ? StairsGRepUtils::getCurveLoopEndCurve(*at.neighbour, 1 - at.end) : nullptr;
+  const GCurve& own = *StairsGRepUtils::getCurveLoopEndCurve(at.loop, at.end);
+  // Where the next one goes straight on, both end on one plane.
+  if (next && (at.end ? findDrawnSenseAtJoint(own, *next) : findDrawnSenseAtJoint(*next, own)) > 0)
+    return StairsBoundarySweepInfo::getProperStartEndTrimPlane(at);
+  return StairsStringerRailUtil::getProperStartEndTrimPlane(&at.loop, at.end);
 }
 
 CurveId MiddleStringerSweepInfo::getSourceCurveTag(CurveId curveId) const {

@@ -32,15 +32,13 @@ class TreadWalk {
   explicit TreadWalk(std::vector<TreadOutline> treads = {}, double tolerance = vertexTolerance);
 
   bool holds(int tread, const XYZ& point) const { return holds(tread, point, m_tolerance); }
-  bool isOnEdge(int tread, const XYZ& point) const {
-    return findPlace(tread, point, m_tolerance) == WithinState::onBoundary;
-  }
   std::vector<int> findTreadsAt(const XYZ& point) const { return findTreadsAt(point, m_tolerance); }
   std::vector<int> findTreadsAt(const XYZ& point, double tolerance) const;
   // A curve goes on from one tread to the other, at these parameters. Those between them are too narrow there for a
   // stay, as winders round a newel are.
   bool connects(const GCurve& curve, double leave, int from, double enter, int to) const;
-  // The part of the way from the tread's riser with its own number to the next one, 0..1.
+  // The part of the way from the tread's riser with its own number to the next one, 0..1. Beyond a straight riser, where
+  // the tread still counts within the tolerance, it goes on.
   double findProgress(int tread, const XYZ& point) const;
 
   std::vector<Stay> findStays(const GCurve& curve) const;  // on all treads

@@ -10,6 +10,15 @@ double FlatCurveWithHeights::slopePerParam() const {
   return std::abs(range) < almostZero ? 0 : (heights[1] - heights[0]) / range;
 }
 
+double FlatCurveWithHeights::slope() const {
+  const double length = curve->approxLength();
+  return length < almostZero ? 0 : (heights[1] - heights[0]) / length;
+}
+
+bool FlatCurveWithHeights::isAsSteepAs(const FlatCurveWithHeights& other) const {
+  return areEquallySteep(slope(), other.slope(), std::max(curve->approxLength(), other.curve->approxLength()));
+}
+
 double FlatCurveWithHeights::heightAtParam(double param) const {
   return heights[0] + slopePerParam() * (param - curve->getEndParam(0));
 }
@@ -111,7 +120,7 @@ class JointCutter {
   // In the plane of parameter and height, with both height lines moved up by `offset`, square to themselves.
   std::optional<double> meetHeightLines(double jointParam, double offset) const {
     const double slope = m_self.slopePerParam(), otherSlope = m_other.slopePerParam();
-    if (std::abs(slope - otherSlope) < almostZero) return {};
+    if (m_self.isAsSteepAs(m_other)) return {};
     const double here = m_self.heightAtParam(jointParam) + offset * std::hypot(1, slope);
     const double there = m_other.heights[m_end ? 0 : 1] + offset * std::hypot(1, otherSlope);
     return jointParam + (there - here) / (slope - otherSlope);

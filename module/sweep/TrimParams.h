@@ -11,7 +11,9 @@ struct FlatCurveWithHeights {
   const GCurve* curve = nullptr;
   std::array<double, 2> heights{};
 
-  double slopePerParam() const;              // 0 without a range
+  double slopePerParam() const;  // 0 without a range
+  double slope() const;          // per foot; 0 without a length
+  bool isAsSteepAs(const FlatCurveWithHeights& other) const;
   double heightAtParam(double param) const;  // also beyond the ends
 };
 

@@ -79,7 +79,17 @@ TEST(MovedOutline, TwoRisersMayMeetInAPoint) {
   for (double turn = 0; turn < twoPi; turn += 0.37) {
     std::vector<XYZ> corners{{0, 0, 0}, {3, 0, 0}, {3, 1, 0}};
     for (XYZ& corner : corners) corner = rotatePtAboutAxis(corner, {}, zAxis, turn) + XYZ(71.3, -19.6, 0);
-    for (const double inwards : {0., 0.1}) EXPECT_NE(moveEdges(closedPolyline(corners), {{0, inwards}, {2, 0}}), "none") << turn;
+    for (const double inwards : {0., 0.1})
+      EXPECT_NE(moveEdges(closedPolyline(corners), {{0, inwards}, {2, 0}}), "none") << turn;
+  }
+}
+
+// The risers of a landing between flights without a well are one line, but for a hair, and move by different lengths.
+TEST(MovedOutline, ALineJoinsRisersThatWereInLine) {
+  for (const double hair : {0., 0.0004, -0.0004}) {
+    const CurveLoop landing = closedPolyline({{0, 3, 0}, {0, 0, 0}, {4, 0, 0}, {4, 6, 0}, {hair, 6, 0}});
+    EXPECT_EQ(moveEdges(std::move(*landing.copy()), {{0, 0.5}, {4, 1}}).substr(0, 10), "(0.5,3,0)-") << hair;
+    EXPECT_TRUE(moveEdges(std::move(*landing.copy()), {{0, 0.5}, {4, 1}}).ends_with("1 2 3 4 5 501")) << hair;
   }
 }
 
@@ -88,6 +98,17 @@ TEST(MovedOutline, ARiserThatEndsNextToACornerEndsThere) {
   const CurveLoop block = closedPolyline({{0.5, 0, 0}, {0, 0, 0}, {0, -1, 0}, {3, 1, 0}, {3, 3, 0}});
   EXPECT_EQ(moveEdges(std::move(*block.copy()), {{4, -0.38388}}),
             "(0.0003,0,0)-(0,-1,0)-(3,1,0)-(3,3.5996,0)-(0.0003,0,0) 2 3 4 5");
+}
+
+// The riser behind a post is moved past it, and a line joins it to the post. That line turns back on the boundary.
+TEST(MovedOutline, AnEdgeThatTurnsBackOnItsNeighbourButForAHairDropsOut) {
+  for (const double hair : {0., 1e-7, -1e-6, 1e-5}) {
+    CurveLoop box = polyline({{2, 3, 0}, {1, 3 + hair, 0}, {0, 3, 0}, {0, 0, 0}, {2, 0, 0}, {2, 3, 0}});
+    for (int i = 0; i < 5; ++i) box.getCurve(i)->setId(static_cast<CurveId>(i + 1));
+    EXPECT_EQ(moveEdges(std::move(*box.copy()), {{0, 0}, {2, 1.2}, {4, 0}}),
+              "(2,3,0)-(1.2,3,0)-(1.2,0,0)-(2,0,0)-(2,3,0) 1 3 4 5")
+        << hair;
+  }
 }
 
 // Of three blocks in the corner of a winder: the two risers of the middle one end at nearly the same place.

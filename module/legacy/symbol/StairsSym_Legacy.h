@@ -169,9 +169,10 @@ class StairsSym_Legacy : public ElementType {
   Err generateShapes(ElementIdSet& failing, FailureDefinitionId& detail, crs::Set<int>* coverFaceTags);
   void tagSketchLines();
   Err generateSolids(ElementIdSet* failing, GRep* rep, FailureDefinitionId* failure, crs::Set<int>* coverFaceTags);
-  Err generateTreadsGeometry(const SolidBuild& build, Geometry& treads, Geometry* fillers);
+  Err generateTreadsGeometry(const SolidBuild& build, Geometry& treads, Arr<FillerRecord>& fillers);
+  Owner<Geometry> uniteFillers(const SolidBuild& build, const Arr<FillerRecord>& fillers) const;
   Err generateStringersGeometry(const SolidBuild& build, Geometry& stringers, const Geometry& fillers);
-  Err trimMonolithicBody(const SolidBuild& build, Geometry& fillers) const;
+  Err trimMonolithicBody(const SolidBuild& build, const Arr<FillerRecord>& fillers, Geometry& body) const;
   Err generateOlderFaces(ElementIdSet* failing, GRep* rep, FailureDefinitionId* failure);
   void prepareGRepCurves();
   Err regenStairsSymGrep();

@@ -1,6 +1,7 @@
 // The underside of a monolithic sketched stairs: one piece of the cutter for each run record.
 #include "curves/CurveHistTypes.h"
 #include "curves/CurveLoopUtils.h"
+#include "curves/MovedOutline.h"
 #include "legacy/stairs/StairsAttributes.h"
 #include "legacy/stairs/Stairs_Legacy.h"
 #include "legacy/symbol/StairsSym_Legacy.h"
@@ -16,8 +17,9 @@ bool isSpiralRecord(const StairsRunInfo* run) { return run && run->m_runType == 
 
 class RunCutter {
  public:
-  RunCutter(const StairsSym_Legacy& symbol, const SolidBuild& build, int index)
+  RunCutter(const StairsSym_Legacy& symbol, const Arr<FillerRecord>& fillers, const SolidBuild& build, int index)
       : m_symbol(symbol),
+        m_sides(outlinesOf(fillers)),
         m_stairs(*symbol.getStairs()),
         m_type(*symbol.getStairsAttributes()),
         m_style{build, index, m_type.getBodyMaterialId()},
@@ -85,6 +87,7 @@ class RunCutter {
             m_symbol.getDocAccess(), m_style.build.generator, *outline, *first, *last, {front, back},
             CurveHistType::cutterOutline, m_run.m_firstRiser, m_symbol.getLeftBdry(), m_symbol.getRightBdry()))
       return nullptr;
+    takeSidesOf(m_sides, *outline);
     return outline;
   }
 
@@ -168,6 +171,7 @@ class RunCutter {
   }
 
   const StairsSym_Legacy& m_symbol;
+  const std::vector<const CurveLoop*> m_sides;  // of the blocks that the cutter cuts
   const Stairs_Legacy& m_stairs;
   const StairsAttributes& m_type;
   const CutterPieceStyle m_style;
@@ -177,9 +181,10 @@ class RunCutter {
 };
 
 // A run without a piece is left out, with a warning.
-Err createStairsCutterGeom(const StairsSym_Legacy& symbol, const SolidBuild& build, Geometry& cutter) {
+Err createStairsCutterGeom(const StairsSym_Legacy& symbol, const Arr<FillerRecord>& fillers, const SolidBuild& build,
+                           Geometry& cutter) {
   for (int i = 0; i < symbol.getStairsRunInfos().count(); ++i) {
-    Owner<Geometry> piece = RunCutter(symbol, build, i).createRunCutterGeom();
+    Owner<Geometry> piece = RunCutter(symbol, fillers, build, i).createRunCutterGeom();
     if (!piece)
       build.warn(SolidWarning::monolithicFiller);
     else if (const Err err = booleanSolidsAbsorbSecondOperand(cutter, *piece, BooleanKind::Union))
@@ -190,14 +195,15 @@ Err createStairsCutterGeom(const StairsSym_Legacy& symbol, const SolidBuild& bui
 
 }  // namespace
 
-Err StairsSym_Legacy::trimMonolithicBody(const SolidBuild& build, Geometry& fillers) const {
+Err StairsSym_Legacy::trimMonolithicBody(const SolidBuild& build, const Arr<FillerRecord>& fillers,
+                                         Geometry& body) const {
   const StairsAttributes& type = *getStairsAttributes();
   Owner<Geometry> cutter = build.newGeometry();
-  if (cutGeometryByHorizontalPlane(fillers, getStairs()->getMinHeight() + type.getBottomCutPlaneOffset(),
+  if (cutGeometryByHorizontalPlane(body, getStairs()->getMinHeight() + type.getBottomCutPlaneOffset(),
                                    type.getBodyMaterialId(), {StairsFaceKind::fillerBottom, -1, 0}) ||
-      createStairsCutterGeom(*this, build, *cutter) ||
-      booleanSolidsAbsorbSecondOperand(fillers, *cutter, BooleanKind::Common))
+      createStairsCutterGeom(*this, fillers, build, *cutter) ||
+      booleanSolidsAbsorbSecondOperand(body, *cutter, BooleanKind::Common))
     return ErrCode::failed;
-  hideTangentEdges(fillers);
+  hideTangentEdges(body);
   return ErrCode::ok;
 }

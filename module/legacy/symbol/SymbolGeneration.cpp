@@ -182,12 +182,14 @@ Err StairsSym_Legacy::generateSolids(ElementIdSet* failing, GRep* rep, FailureDe
   m_treadRearOffset = computeTreadRearOffset();
   const SolidBuild build{*getCurGeomGenerator(), m_warnings.get()};
   const bool isMonolithic = type->isMonolithicStairs(), hasStringers = !isMonolithic && getStairs()->hasAnyStringers();
-  Owner<Geometry> treads = build.newGeometry(), fillers = build.newGeometry(), stringers = build.newGeometry();
-  const bool needsFillers = isMonolithic || (hasStringers && hasCarriages(*type));
-  if (generateTreadsGeometry(build, *treads, needsFillers ? fillers.get() : nullptr)) {
+  Owner<Geometry> treads = build.newGeometry(), stringers = build.newGeometry();
+  Arr<FillerRecord> blocks;
+  if (generateTreadsGeometry(build, *treads, blocks)) {
     *failure = AscendraFailures::CannotGenerateFacesError;
     return ErrCode::stairsCannotStand;
   }
+  const bool needsFillers = isMonolithic || (hasStringers && hasCarriages(*type));
+  Owner<Geometry> fillers = uniteFillers(build, needsFillers ? blocks : Arr<FillerRecord>());
   Geometry& geometry = *getGeometryForWrite();
   geometry.transferContent(*treads);
 
@@ -196,7 +198,7 @@ Err StairsSym_Legacy::generateSolids(ElementIdSet* failing, GRep* rep, FailureDe
   } else if (hasStringers) {
     stringers->computeVolume(m_stringerVolume);
     geometry.transferContent(*stringers);
-  } else if (isMonolithic && trimMonolithicBody(build, *fillers)) {
+  } else if (isMonolithic && trimMonolithicBody(build, blocks, *fillers)) {
     build.warn(SolidWarning::monolithicFiller);
   } else if (isMonolithic) {
     fillers->computeVolume(m_monolithicVolume);

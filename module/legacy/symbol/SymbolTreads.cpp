@@ -2,6 +2,7 @@
 #include "Sorvik/FamilySymbol.h"
 #include "curves/CurveHistTypes.h"
 #include "curves/CurveLoopUtils.h"
+#include "curves/MovedOutline.h"
 #include "frame/AscendraFailures.h"
 #include "frame/PostFailure.h"
 #include "frame/StairsRailsWarningsTable.h"
@@ -69,8 +70,8 @@ class SketchedTreads {
     const bool hasTread =
         makeOutline(tread, CurveHistType::treadOutline, {isOpenInFront ? 0 : -nosingWidth, reach.slab},
                     {nosingCoversFront ? 0 : frontSlant, isOpenBehind ? 0 : riser.slant}, tread.outline);
-    if (makeOutline(tread, CurveHistType::fillerOutline, {-fillerFront, reach.filler}, {frontSlant, 0},
-                    filler.outline)) {
+    if (makeOutline(tread, CurveHistType::fillerOutline, {-fillerFront, reach.filler}, {frontSlant, 0}, filler.outline,
+                    outlinesOf(fillers))) {
       if (hasTread && m_nosing && m_type.isMonolithicStairs() && thickness < almostZero) filler.bareTread = tread;
       fillers.append(std::move(filler));
     }
@@ -111,7 +112,7 @@ class SketchedTreads {
 
   bool makeOutline(const TreadRecord& tread, int curveType,
                    const StairsRailingGRepConstructionUtils::TreadLoopOffsets& offsets, const Slants& slants,
-                   MarkedOutline& outline) const {
+                   MarkedOutline& outline, const std::vector<const CurveLoop*>& neighbours = {}) const {
     auto loop = makeOwner<CurveLoop>();
     const IntStairInfo::RiserSet& lines = m_symbol.getOrderedStairs();
     if (StairsRailingGRepConstructionUtils::makeTrimmedTreadLoop(
@@ -119,6 +120,7 @@ class SketchedTreads {
             curveType, tread.index, m_symbol.getLeftBdry(), m_symbol.getRightBdry()) ||
         !StairsGRepUtils::makeCounterClockwise(*loop))
       return false;
+    if (!neighbours.empty()) takeSidesOf(neighbours, *loop);
     StairsGRepUtils::moveCurveLoopToElevation(loop.get(), tread.height - tread.thickness);
     outline.edges = markEdges(*loop, tread.index, slants);
     outline.loop = std::move(loop);
@@ -176,7 +178,7 @@ double addRowOfSolids(const Arr<TreadRecord>& records, const SolidBuild& build, 
 
 }  // namespace
 
-Err StairsSym_Legacy::generateTreadsGeometry(const SolidBuild& build, Geometry& treads, Geometry* fillers) {
+Err StairsSym_Legacy::generateTreadsGeometry(const SolidBuild& build, Geometry& treads, Arr<FillerRecord>& fillers) {
   SketchedTreads records(*this, build);
   for (int i = 0; i + 1 < m_orderedRisers.count(); ++i) {
     if (createFakePlaneFaceForPlanGRep(treads, i)) return ErrCode::failed;
@@ -186,14 +188,18 @@ Err StairsSym_Legacy::generateTreadsGeometry(const SolidBuild& build, Geometry& 
   records.postThinTreadFailure();
   m_treadVolume = addRowOfSolids(records.slabs, build, SolidWarning::tread, m_keptSlabs, treads);
   m_riserVolume = addRowOfSolids(records.risers, build, SolidWarning::riser, m_keptRisers, treads);
-  if (!fillers) return ErrCode::ok;
+  fillers = std::move(records.fillers);
+  return ErrCode::ok;
+}
 
+Owner<Geometry> StairsSym_Legacy::uniteFillers(const SolidBuild& build, const Arr<FillerRecord>& fillers) const {
   const int warning =
       getStairsAttributes()->isMonolithicStairs() ? SolidWarning::monolithicFiller : SolidWarning::filler;
   OwnerArr<Geometry> blocks;
-  if (buildFillerBlocks(records.fillers, build, warning, blocks)) build.warn(warning);
-  if (!uniteOrCollect(*fillers, std::move(blocks))) build.warn(warning);
-  return ErrCode::ok;
+  if (buildFillerBlocks(fillers, build, warning, blocks)) build.warn(warning);
+  Owner<Geometry> united = build.newGeometry();
+  if (!uniteOrCollect(*united, std::move(blocks))) build.warn(warning);
+  return united;
 }
 
 Err StairsSym_Legacy::createFakePlaneFaceForPlanGRep(Geometry& geometry, int tread) const {

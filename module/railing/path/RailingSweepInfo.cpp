@@ -319,14 +319,13 @@ CornerJoin RailingSweepInfo::getCornerJoinType(CornerJoinPosition position, cons
 }
 
 bool RailingSweepInfo::needsConnection(const Segment& a, const Segment& b) const {
-  return std::abs(a.getSlope() - b.getSlope()) >= almostZero &&
-         getJoinOption(*a.getFlatCurve(), *b.getFlatCurve()) == Join::ExtendRailsToMeet;
+  return !a.isAsSteepAs(b) && getJoinOption(*a.getFlatCurve(), *b.getFlatCurve()) == Join::ExtendRailsToMeet;
 }
 
 bool RailingSweepInfo::needsSmoothingAtJoint(const Segment& a, const Segment& b) const {
   if (a.isLevel() && b.isLevel()) return false;
   const bool overlap = m_hostKind == HostKind::Stairs && heightRangesOverlap(a.getHeights(), b.getHeights());
-  return (overlap || std::abs(a.getSlope() - b.getSlope()) >= almostZero) &&
+  return (overlap || !a.isAsSteepAs(b)) &&
          getJoinOption(*a.getFlatCurve(), *b.getFlatCurve()) == Join::AddVerticalOrHorizontalSegments;
 }
 

@@ -3,6 +3,7 @@
 #include "Orbisk/Plane.h"
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Checks.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 
 RUNTIME_CLASS_IMPL(RailingSweepSegment, 1, makeADDEntry("m_oFlatCurve", &Self::m_oFlatCurve, Slots::Filled),
@@ -158,7 +159,8 @@ bool RailingSweepSegment::isCurveLoopOnTheSameLevelAs(const RailingSweepSegment*
 
 bool RailingSweepSegment::isCurveLoopParallelTo(const RailingSweepSegment* next) const {
   checks(FUNCTION_ID).notNull(next, "next");
-  return std::abs(getEndSlope(1) - next->getEndSlope(0)) < almostZero;
+  return areEquallySteep(getEndSlope(1), next->getEndSlope(0),
+                         std::max(m_oFlatCurve->approxLength(), next->m_oFlatCurve->approxLength()));
 }
 
 // -- Plan shape

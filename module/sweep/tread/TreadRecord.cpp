@@ -53,6 +53,12 @@ std::optional<Trf> placeAll(const Arr<Record>& models, const Arr<Record>& others
 
 }  // namespace
 
+std::vector<const CurveLoop*> outlinesOf(const Arr<FillerRecord>& fillers) {
+  std::vector<const CurveLoop*> outlines;
+  for (const FillerRecord& filler : fillers) outlines.push_back(filler.outline.loop.get());
+  return outlines;
+}
+
 std::optional<Trf> findPlacement(const TreadRecord& model, const TreadRecord& other) {
   const bool isAlike = doublesAlmostEqual(model.thickness, other.thickness) && model.hasTread == other.hasTread &&
                        model.treadMaterial == other.treadMaterial && model.riserMaterial == other.riserMaterial &&

@@ -49,6 +49,9 @@ struct FillerRecord {
   std::optional<TreadRecord> bareTread;  // a tread without thickness whose nosing the block bears
 };
 
+// As long as the records stand where they are.
+std::vector<const CurveLoop*> outlinesOf(const Arr<FillerRecord>& fillers);
+
 // The rigid move that makes the solids of the first record those of the second one; none when they differ otherwise.
 // Rear risers do not count.
 std::optional<Trf> findPlacement(const TreadRecord& model, const TreadRecord& other);

@@ -83,14 +83,14 @@ TEST(RoundedSketches, GiveWhatExactOnesGive) {
   constexpr double mm = 0.001 / metresPerFoot;
   for (const Flights& flights : shapes)
     for (const bool lineByLine : {false, true})
-      for (const Build build : {Stringers, OldestClosed, OldestOpen}) {
+      for (int build = 0; build < numBuilds; ++build) {
         if (lineByLine && flights.lines.size() > 1) continue;
-        Sketched exact(flights, build, 0, 0, lineByLine);
+        Sketched exact(flights, static_cast<Build>(build), 0, 0, lineByLine);
         int i = 0;
         for (const double turn : {0.3, 0.47, 0.84, 1.1, 1.58, 2.32, 2.5}) {
           const double roundedTo = std::array{0.001, 0.01, 0.1}[i++ % 3] * mm;
           SCOPED_TRACE(flights.name + std::string(" ") + nameOfBuild[build] + " at " + std::to_string(turn));
-          Sketched rounded(flights, build, turn, roundedTo, lineByLine);
+          Sketched rounded(flights, static_cast<Build>(build), turn, roundedTo, lineByLine);
           EXPECT_EQ(rounded.describe(), exact.describe());
           EXPECT_NEAR(rounded.volume(), exact.volume(), 0.1);
         }
