@@ -259,15 +259,18 @@ bool missesLandingCarriage(const SupportCurveEnd& run, const SupportCurveEnd& la
          missesSide(landing, run);
 }
 
-double getWidthLackingBehindRiser(const SupportCurveEnd& run, const SupportCurveEnd& landing) {
-  if (!mustReachUnderNextTreads(run, landing) || !landing.isCarriage) return 0;
-  const Owner<GCurve> innerSide = copyEdge(landing, landing.body.minX, 0);
-  const auto meeting = innerSide ? findDrawnCornerInPlan(*run.curve, *innerSide, run.point()) : std::nullopt;
-  const double reached = meeting ? vecDot(meeting->point - run.point(), run.planDirection()) : 0;
-  if (reached < almostZero) return 0;  // it does not turn away from the run
+std::array<double, 2> getWidthLackingBehindRiser(const SupportCurveEnd& run, const SupportCurveEnd& landing) {
+  if (!mustReachUnderNextTreads(run, landing) || !landing.isCarriage) return {};
   const double needed =
       leastSupportContact + (bendsSlightly(run, landing) ? reachUnderNextTreads(run) : run.riserDepth);
-  return std::max(0., needed - reached) * std::abs(vecCross2d(run.planDirection(), landing.planDirection()));
+  const XYZ behind = run.point() + run.planDirection() * needed, across = vecCross(run.planDirection(), zAxis);
+  const CurveNearest foot = landing.curve->closestPoint(atHeight(behind, landing.point().z), true);
+  const XYZ right = asUnitOrZero(vecCross(landing.curve->firstDerivative(foot.param), zAxis));
+  const auto placeOf = [&](double side) { return vecDot(behind + across * side - foot.point, right); };
+  const auto [first, last] = std::minmax({placeOf(run.body.minX), placeOf(run.body.maxX)});
+  // Ahead it comes nearer to the one side of the landing's carriage and leaves the other one behind.
+  return vecDot(run.planDirection(), right) < 0 ? std::array{std::max(0., landing.body.minX - last), 0.}
+                                                : std::array{0., std::max(0., first - landing.body.maxX)};
 }
 
 bool isSupportPathCurveTooShort(const SupportCurveEnd& self, const SupportCurveEnd& previous,

@@ -61,8 +61,9 @@ Owner<Surface> makeSupportJoinCut(const SupportCurveEnd& self, const SupportCurv
 
 // Whether the carriage of a flight falls below that of a landing, or climbs into the treads, before it comes there.
 bool missesLandingCarriage(const SupportCurveEnd& run, const SupportCurveEnd& landing);
-// By which the carriage of a landing must be wider, so that it meets that of the run below behind the landing's riser.
-double getWidthLackingBehindRiser(const SupportCurveEnd& run, const SupportCurveEnd& landing);
+// By which the carriage of a landing must be wider to the left and to the right, so that it meets that of the run below
+// behind the landing's riser.
+std::array<double, 2> getWidthLackingBehindRiser(const SupportCurveEnd& run, const SupportCurveEnd& landing);
 
 // Its neighbours leave nothing of some edge of it; `self` is its start.
 bool isSupportPathCurveTooShort(const SupportCurveEnd& self, const SupportCurveEnd& previous,

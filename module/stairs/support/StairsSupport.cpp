@@ -227,7 +227,7 @@ ProfileBounds StairsSupport::getBodyBounds() const {
   if (!type) return {};
   ProfileBounds body = getSupportBounds(getSideIdxFromInternalPerspective(), isOpenCarriage(), type->getWidth(),
                                         type->getTotalDepth() + getStepClearance().depthLacking);
-  body.minX -= StairsSupportUtils::computeWidthLackingBehindRisers(*this, body);
+  StairsSupportUtils::widenToMeetRunsBehindRisers(*this, body);
   return body;
 }
 

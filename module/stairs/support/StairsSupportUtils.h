@@ -29,9 +29,8 @@ ElementId getSupportStyleId(const Element& element);
 double computeSupportPathHeightShift(const StairsRunAndLanding& host, const StairsSupportType& type, double slopeAngle);
 double computeSupportPathHeightShift(const StairsSupport& support, double slopeAngle);
 StepClearance computeStepClearance(const StairsSupport& support);
-// By which a landing's carriage must be wider than its type says, so that it meets those of the runs below behind the
-// landing's riser.
-double computeWidthLackingBehindRisers(const StairsSupport& support, const ProfileBounds& body);
+// Makes a landing's carriage wider than its type says where it would miss those of the runs below.
+void widenToMeetRunsBehindRisers(const StairsSupport& support, ProfileBounds& body);
 // Of the top of the support that the stairs type puts on a support path curve of a side.
 std::optional<double> computeHostRefCurveEndSupportHeight(const StairsRunAndLanding& component, int tag, int end);
 // None after an error; without a choice of the user the default.

@@ -24,7 +24,11 @@ Owner<StairsBoundarySweepInfo> createSupportSweepInfo(const StairsSupport& suppo
   data->stringerThickness = body.width();
   data->stringerHeight = body.height();
   if (side >= 2) return makeOwner<MiddleStringerSweepInfo>(&target, side - 2, *data);
-  if (support.isOpenCarriage()) return makeOwner<OpenStringerSweepInfo>(&target, side == 0, *data);
+  if (support.isOpenCarriage()) {
+    auto info = makeOwner<OpenStringerSweepInfo>(&target, side == 0, *data);
+    info->setProfileBounds(body);
+    return info;
+  }
   auto info = makeOwner<ClosedStringerSweepInfo>(&target, side == 0,
                                                  support.getStairsSupportType()->getFlipSectionProfile(), *data);
   if (Owner<CurveLoop> profile = support.getSupportProfileLoop()) info->setProfileLoop(std::move(profile));

@@ -183,6 +183,30 @@ TEST(SupportsMeet, WhereAFlightHasLeftTheHeightOfTheLanding) {
   }
 }
 
+// The outer edge of the landing leads aslant from a wide flight to a narrow one, so that the paths of carriages that
+// are set in cross before the riser, and lie apart behind it.
+TEST(SupportsMeet, WhereTheWayNarrowsInABend) {
+  const struct {
+    double degrees, width, offset;
+  } cases[] = {{36, 3.5, 0.35}, {20, 3.5, 0.5}, {30, 5, 0.5}, {10, 5.8, 0.5}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << c.degrees << " degrees, " << c.width << " wide, set in by " << c.offset);
+    expectMirrored({0, 1}, [&](SupportMeetings& stairs, int sense) {
+      stairs.useCarriages();
+      stairs.edit([&] {
+        stairs.type().setLeftSupportLateralOffset(c.offset), stairs.type().setRightSupportLateralOffset(c.offset);
+      });
+      const double angle = c.degrees * pi / 180;
+      const XYZ ahead(std::cos(angle), sense * std::sin(angle), 0), outwards = vecCross(ahead, zAxis) * sense;
+      StairsRun& lower = stairs.addRun({}, {9, 0, 0});
+      const XYZ start = XYZ(9, 3. * sense, lower.getTopElevation()) + outwards * (c.width / 2);
+      StairsRun& upper = stairs.addRun(start, start + ahead * 9);
+      stairs.edit([&] { lower.setActualRunWidth(6), upper.setActualRunWidth(c.width); });
+      stairs.edit([&] { StairsLanding::createAutomaticLanding(&stairs.document, lower.getId(), upper.getId()); });
+    });
+  }
+}
+
 // The flight's carriage ends under the landing beyond the end of the landing's own edge.
 TEST(SupportsMeet, AtAShortEdgeBehindLeaningRisers) {
   expectMirrored({0, 1}, [](SupportMeetings& stairs, int sense) {
