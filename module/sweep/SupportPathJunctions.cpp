@@ -33,25 +33,16 @@ XYZ walkingDirection(const SupportCurveEnd& at, bool isFirst) {
   return at.planDirection() * ((at.end == 1) == isFirst ? 1 : -1);
 }
 
-// The treads above the next component lie a riser higher, so a carriage reaches it only under them.
-bool mustReachUnderNextTreads(const SupportCurveEnd& at, const SupportCurveEnd& next) {
-  return at.isOnRun && at.isCarriage && at.end == 1 && (at.component != next.component || at.endsBeforeNextTread);
-}
-
-// So far beyond its end it goes there: behind the riser half of its width is left.
+// The next treads lie a riser higher, so that a carriage meets what follows only under them: so far beyond its end,
+// where behind the riser half of its width is left.
 double reachUnderNextTreads(const SupportCurveEnd& at) {
-  return std::max(at.body.width(), at.riserDepth + at.body.width() / 2);
+  return at.nextTreads && at.end == 1 ? std::max(at.body.width(), *at.nextTreads + at.body.width() / 2) : 0;
 }
 
 // By how much a surface that the support reaches there is too near for that.
-double lengthLackingUnderNextTreads(const SupportCurveEnd& at, const SupportCurveEnd& next, const XYZ& reached) {
-  if (!mustReachUnderNextTreads(at, next)) return 0;
-  return std::max(0., reachUnderNextTreads(at) - vecDot(reached - at.point(), at.planDirection()));
-}
-
-bool bendsSlightly(const SupportCurveEnd& self, const SupportCurveEnd& other) {
-  constexpr double slightBend = 0.85;
-  return vecDot(walkingDirection(self, true), walkingDirection(other, false)) > slightBend;
+double lengthLackingUnderNextTreads(const SupportCurveEnd& at, const XYZ& reached) {
+  const double reach = reachUnderNextTreads(at);
+  return reach > 0 ? std::max(0., reach - vecDot(reached - at.point(), at.planDirection())) : 0;
 }
 
 // Of two supports that meet, always the same one.
@@ -74,15 +65,11 @@ Owner<GLine> copyParallelTo(const SupportCurveEnd& leader, const SupportCurveEnd
   return line;
 }
 
-// There they would have to be longer than a few of their widths to end at each other's sides.
-bool liesBeside(const SupportCurveEnd& self, const SupportCurveEnd& other) {
-  constexpr double leastSine = 0.1;
-  return std::abs(vecCross2d(self.planDirection(), other.planDirection())) < leastSine;
-}
-
+// Of two carriages on a way up the lower one does, as it must reach on under the next treads, of two stringers the
+// upper one.
 bool runsThroughCorner(const SupportCurveEnd& self, const SupportCurveEnd& other) {
-  if (mustReachUnderNextTreads(self, other) != mustReachUnderNextTreads(other, self))
-    return mustReachUnderNextTreads(self, other);
+  const auto reachesOn = [](const SupportCurveEnd& at) { return at.isOnRun && at.isCarriage && at.end == 1; };
+  if (reachesOn(self) != reachesOn(other)) return reachesOn(self);
   if (self.isOnRun == other.isOnRun) return self.isOnRun == (self.end == 0);
   return self.isOnRun == ((self.isOnRun ? self : other).end == 0);
 }
@@ -133,8 +120,8 @@ Owner<Plane> makeBendPlane(const SupportCurveEnd& self, const SupportCurveEnd& o
       crossing && vecLength2d(crossing->point - origin) <=
                       vecLength2d(follower.point() - origin) + leader.body.width() + follower.body.width())
     origin = crossing->point;
-  for (const auto& [at, next] : {std::pair(&self, &other), std::pair(&other, &self)})
-    origin += at->planDirection() * lengthLackingUnderNextTreads(*at, *next, origin);
+  for (const SupportCurveEnd* at : {&self, &other})
+    origin += at->planDirection() * lengthLackingUnderNextTreads(*at, origin);
   return makeOwner<Plane>(origin, leader.planDirection());
 }
 
@@ -167,7 +154,7 @@ Owner<Surface> makeCornerCut(const SupportCurveEnd& self, const SupportCurveEnd&
   Owner<GCurve> side = copySideAtCorner(self, other, runsThrough);
   if (!side) return nullptr;
   if (const auto end = runsThrough ? findDrawnCornerInPlan(*self.curve, *side, self.point()) : std::nullopt)
-    side->move(self.planDirection() * lengthLackingUnderNextTreads(self, other, end->point));
+    side->move(self.planDirection() * lengthLackingUnderNextTreads(self, end->point));
   return createSurfaceFromCurves(*side, GLine({}, zAxis), false, false);
 }
 
@@ -196,7 +183,7 @@ Owner<Surface> makeCut(SupportCurveEnd self, SupportCurveEnd other, bool forRoom
   const std::array<Owner<GCurve>, 2> matched = matchHelixAndArcEnds(helix, arc);
   if (matched[0]) helix.curve = matched[0].get(), arc.curve = matched[1].get();
 
-  if (bendsSlightly(self, other) || liesBeside(self, other)) return makeBendPlane(self, other);
+  if (!formCorner(self, other)) return makeBendPlane(self, other);
   const bool runsThrough = runsThroughCorner(self, other);
   const auto& [butting, through] = runsThrough ? std::tie(other, self) : std::tie(self, other);
   if (!self.hasFlatSides || !other.hasFlatSides || (!self.isCarriage && missesSide(butting, through)))
@@ -254,15 +241,20 @@ Owner<Surface> makeSupportJoinCut(const SupportCurveEnd& self, const SupportCurv
   return makeCut(self, other, false);
 }
 
+bool formCorner(const SupportCurveEnd& self, const SupportCurveEnd& other) {
+  constexpr double slightBend = 0.85, wayBack = -0.995;
+  const double turn = vecDot(walkingDirection(self, true), walkingDirection(other, false));
+  return turn <= slightBend && turn >= wayBack;
+}
+
 bool missesLandingCarriage(const SupportCurveEnd& run, const SupportCurveEnd& landing) {
-  return run.isCarriage && run.isOnRun && !landing.isOnRun && run.is(CurveType::Line) && !bendsSlightly(run, landing) &&
+  return run.isCarriage && run.isOnRun && !landing.isOnRun && run.is(CurveType::Line) && formCorner(run, landing) &&
          missesSide(landing, run);
 }
 
 std::array<double, 2> getWidthLackingBehindRiser(const SupportCurveEnd& run, const SupportCurveEnd& landing) {
-  if (!mustReachUnderNextTreads(run, landing) || !landing.isCarriage) return {};
-  const double needed =
-      leastSupportContact + (bendsSlightly(run, landing) ? reachUnderNextTreads(run) : run.riserDepth);
+  if (!run.nextTreads || run.end == 0 || !landing.isCarriage) return {};
+  const double needed = leastSupportContact + (formCorner(run, landing) ? *run.nextTreads : reachUnderNextTreads(run));
   const XYZ behind = run.point() + run.planDirection() * needed, across = vecCross(run.planDirection(), zAxis);
   const CurveNearest foot = landing.curve->closestPoint(atHeight(behind, landing.point().z), true);
   const XYZ right = asUnitOrZero(vecCross(landing.curve->firstDerivative(foot.param), zAxis));

@@ -10,7 +10,6 @@ class GeomRef;
 class StairsRunAndLanding;
 class StairsSupport;
 class StairsSupportType;
-struct StepClearance;
 
 namespace DebugModes {
 extern DebugMode Stairs_DumpSupportRegenInfo;
@@ -28,7 +27,9 @@ ElementId getSupportStyleId(const Element& element);
 // From the curve of the host up to the top of a support of that slope.
 double computeSupportPathHeightShift(const StairsRunAndLanding& host, const StairsSupportType& type, double slopeAngle);
 double computeSupportPathHeightShift(const StairsSupport& support, double slopeAngle);
-StepClearance computeStepClearance(const StairsSupport& support);
+// By which the section of a carriage must be deeper on a run with uneven treads, so that half its structural depth
+// stays whole under the steps.
+double computeDepthLackingUnderSteps(const StairsSupport& support);
 // Makes a landing's carriage wider than its type says where it would miss those of the runs below.
 void widenToMeetRunsBehindRisers(const StairsSupport& support, ProfileBounds& body);
 // Of the top of the support that the stairs type puts on a support path curve of a side.
