@@ -81,8 +81,11 @@ void StairsAutomaticLandingCell::transformUShapeMiddleLines(const Trf& trf) {
 std::optional<LandingCurveOrder> StairsAutomaticLandingCell::getCurveOrder() const {
   const StairsLanding* landing = getStairsLanding();
   if (!landing || !m_autoLandingBdry) return {};
-  const auto params = LandingCurvesCreationParams::create(*landing, getUShapeInnerMiddleLine(),
-                                                          getUShapeOuterMiddleLine(), getOffsets());
+  // One of them alone, as in a damaged landing, does not count.
+  const bool hasMiddleLines = m_oUShapeInnerMiddleLine && m_oUShapeOuterMiddleLine;
+  const auto params =
+      LandingCurvesCreationParams::create(*landing, hasMiddleLines ? getUShapeInnerMiddleLine() : nullptr,
+                                          hasMiddleLines ? getUShapeOuterMiddleLine() : nullptr, getOffsets());
   Owner<GLine> ignored;
   const Owner<LandingCurves> curves = params ? LandingCurves::create(*params, &ignored) : nullptr;
   if (!curves) return {};
