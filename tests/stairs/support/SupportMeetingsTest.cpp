@@ -311,14 +311,29 @@ TEST(SupportsMeet, WhereALevelOneBendsAway) {
 
 // A sixteenth of an inch is no distance between components.
 TEST(SupportsMeet, AcrossAHair) {
-  SupportMeetings stairs;
-  const StairsRun& run = stairs.addRun({}, {3, 0, 0});
-  stairs.addLanding(closedPolyline({{3.004, -1.5, 0}, {6.004, -1.5, 0}, {6.004, 1.5, 0}, {3.004, 1.5, 0}}),
-                    run.getTopElevation());
-  EXPECT_EQ(supportsOf(*stairs.stairs).size(), 5u);
-  const UnitedSupports all(*stairs.stairs);
-  EXPECT_EQ(all.pieces, 1);
-  EXPECT_NEAR(all.overlap, 0, 1e-6);
+  for (const double hair : {0.004, 3e-5})
+    for (const bool areCarriages : {false, true})
+      for (const double flare : {0., 0.8, 2.}) {
+        SCOPED_TRACE(testing::Message() << hair << (areCarriages ? ", carriages" : "") << ", widening by " << flare);
+        SupportMeetings stairs;
+        if (areCarriages) stairs.useCarriages();
+        const StairsRun& run = stairs.addRun({}, {3, 0, 0});
+        const double start = 3 + hair, wide = 1.5 + flare, z = run.getTopElevation();
+        stairs.addRun({6, 0, z}, {9, 0, z});
+        stairs.addLanding(closedPolyline({{start, -1.5, 0},
+                                          {4.5, -wide, 0},
+                                          {6 - hair, -1.5, 0},
+                                          {6 - hair, 1.5, 0},
+                                          {4.5, wide, 0},
+                                          {start, 1.5, 0}}),
+                          z);
+        EXPECT_EQ(supportsOf(*stairs.stairs).size(), 8u);
+        for (const int side : {0, 1}) {
+          const UnitedSupports all(*stairs.stairs, side);
+          EXPECT_EQ(all.pieces, 1);
+          EXPECT_NEAR(all.overlap, 0, 1e-6);
+        }
+      }
 }
 
 // The landing's inner path runs the other way than those of the flights.
