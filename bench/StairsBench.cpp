@@ -6,10 +6,12 @@
 #include <filesystem>
 #include <fstream>
 
+#include "Lumora/GRep.h"
 #include "Stopwatch.h"
 #include "TolvaneDB/Islands.h"
 #include "TolvaneDB/UndoStack.h"
 #include "TwoFlights.h"
+#include "Velkin/DBViewPlan.h"
 #include "stairs/element/StairsElement.h"
 
 namespace {
@@ -146,5 +148,25 @@ void moveLevel(benchmark::State& state) {
   state.counters["undoToEdit"] = level.undo / level.edit;
 }
 BENCHMARK(moveLevel)->Apply(once);
+
+// Of the stairs and its railings, cut in the upper flight, beside the edit after which it is drawn again.
+void plan(benchmark::State& state) {
+  TwoFlights house(1);
+  DBViewPlan view(&house.document, house.ground);
+  view.setViewRange({.topClip = 2.5 * metre, .cutPlane = 2 * metre});
+  Times().add(house, &TwoFlights::changeTreadDepth);
+  double drawing = 0;
+  Times edits;
+  for (auto _ : state) {
+    house.changeTreadDepth();
+    const double time = secondsOf([&] { view.draw(); });
+    state.SetIterationTime(time);
+    drawing += time;
+    house.document.undo();
+    edits.add(house, &TwoFlights::changeTreadDepth);
+  }
+  state.counters["toEdit"] = drawing / edits.edit;
+}
+BENCHMARK(plan)->Apply(repeated);
 
 }  // namespace

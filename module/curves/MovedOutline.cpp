@@ -145,6 +145,24 @@ double areaOf(std::span<const Owner<GCurve>> curves) {
   return area;
 }
 
+// The outline before its edges were moved: the first of successive ones began where the curve before it ends.
+std::vector<Owner<GCurve>> moveBack(const CurveLoop& outline, const std::vector<bool>& isMoved) {
+  const auto first = std::ranges::find(isMoved, false) - isMoved.begin();
+  std::vector<Owner<GCurve>> curves;
+  XYZ shift;
+  for (int i = 0; i < outline.numCurves() && first < outline.numCurves(); ++i) {
+    const int at = static_cast<int>(first + i) % outline.numCurves();
+    Owner<GCurve> curve = outline.getCurve(at)->copy();
+    if (!isMoved[static_cast<std::size_t>(at)])
+      shift = {};
+    else if (!isMoved[static_cast<std::size_t>((at + outline.numCurves() - 1) % outline.numCurves())])
+      shift = curves.back()->getEnd(1) - curve->getEnd(0);
+    curve->move(shift);
+    curves.push_back(std::move(curve));
+  }
+  return curves;
+}
+
 // The part of the ring from a place on one curve to a place on another.
 std::vector<Owner<GCurve>> copyPart(const CurveLoop& ring, int from, double fromParam, int to, double toParam) {
   std::vector<Owner<GCurve>> part;
@@ -242,23 +260,23 @@ SideMeeting meetSide(const GCurve& edge, int end, std::span<const GCurve* const>
     const double onSide = first.settleParam(meeting->paramB);
     const bool isPassed = nearEnd == 0 ? onSide > first.getEndParam(1) : onSide < first.getEndParam(0);
     if (!isPassed) return {0, onSide, meeting->paramA};
-    SideMeeting best;
-    double bestDistance = 1e30;
-    for (int i = 1; i < std::ssize(side); ++i) {
-      const GCurve& curve = *side[static_cast<std::size_t>(i)];
-      // Along a parallel edge the moved one would only become longer.
-      if (areParallelLines(edge, curve)) break;
-      const CurveMeetings meetings = intersectCurves(edge, curve, false, true);
-      if (meetings.relation != CurveRelation::Points) continue;
-      for (std::size_t k = 0; k < meetings.points.size(); ++k) {
-        const double distance = vecDist(meetings.points[k], from);
-        if (distance >= std::min(bestDistance, vecDist(meetings.points[k], edge.getEnd(1 - end)))) continue;
-        bestDistance = distance;
-        best = {i, meetings.paramsB[k], meetings.paramsA[k]};
-      }
-    }
-    if (best.curve) return best;
   }
+  SideMeeting best;
+  double bestDistance = 1e30;
+  // Along a parallel one the edge would only become longer.
+  const auto parallel = std::ranges::find_if(side, [&](const GCurve* curve) { return areParallelLines(edge, *curve); });
+  for (int i = 1; i < parallel - side.begin(); ++i) {
+    const GCurve& curve = *side[static_cast<std::size_t>(i)];
+    const CurveMeetings meetings = intersectCurves(edge, curve, false, true);
+    if (meetings.relation != CurveRelation::Points) continue;
+    for (std::size_t k = 0; k < meetings.points.size(); ++k) {
+      const double distance = vecDist(meetings.points[k], from);
+      if (distance >= std::min(bestDistance, vecDist(meetings.points[k], edge.getEnd(1 - end)))) continue;
+      bestDistance = distance;
+      best = {i, meetings.paramsB[k], meetings.paramsA[k]};
+    }
+  }
+  if (best.curve) return best;
   SideMeeting nearest{.isApart = true};
   double distance = 1e30;
   for (int i = 0; i < std::ssize(side); ++i) {
@@ -274,14 +292,11 @@ SideMeeting meetSide(const GCurve& edge, int end, std::span<const GCurve* const>
 Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, const GapTagHelper* gapTags) {
   OwnerArr<GCurve> dropped;  // alive, so that no new curve has the address of an old one
   std::vector<const GCurve*> order, moved;
-  std::vector<Owner<GCurve>> inPlace;  // their ends are those of the moved edges before they were moved
   for (const Owner<GCurve>& curve : outline.getCurveArray()) {
-    if (isMoved[order.size()])
-      moved.push_back(curve.get());
-    else
-      inPlace.push_back(curve->copy());
+    if (isMoved[order.size()]) moved.push_back(curve.get());
     order.push_back(curve.get());
   }
+  const double areaBefore = areaOf(moveBack(outline, isMoved));
   std::vector<Stretch> stretches = takeApart(outline, isMoved);
   const std::size_t count = stretches.size();
   const auto atEachSide = [&](const auto& work) {
@@ -304,7 +319,7 @@ Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, cons
   while (cutAtCrossing(outline)) {
   }
   outline.updateOpenStatus();
-  const bool isInsideOut = areaOf(inPlace) * areaOf(outline.getCurveArray()) < 0;
+  const bool isInsideOut = areaBefore * areaOf(outline.getCurveArray()) < 0;
   return outline.isValid() && !isInsideOut ? ErrCode::ok : ErrCode::curvesDoNotMeet;
 }
 

@@ -9,21 +9,24 @@ using namespace StairsRailingGeometryUtils;
 
 namespace {
 
-// A loop of a path as the sweep sees it; the caller owns the curves.
+// A loop of a path as the sweep sees it; the caller owns the curves, of which the planes at its ends cut some.
 struct PathLoop {
+  PathLoop(CurveLoop& itsCurves, bool plain) : curves(itsCurves), isPlain(plain), uncut(itsCurves.copy()) {}
+
   CurveLoop& curves;
   bool isPlain;
+  Owner<CurveLoop> uncut;
 };
 using PathLoops = std::vector<PathLoop>;
 
 bool isHelix(const GCurve* curve) { return as<GCylindricalHelix>(curve) != nullptr; }
 
-SweepLoopEnd endOfPathLoop(const PathLoops& loops, std::size_t index, int end) {
+SweepLoopEnd endOfPathLoop(const PathLoops& loops, std::size_t index, int end, bool isNeighbourCut) {
   const PathLoop& neighbour = loops[(index + (end ? 1 : loops.size() - 1)) % loops.size()];
   return {end,
           loops[index].curves,
           loops[index].isPlain,
-          &neighbour.curves,
+          isNeighbourCut ? &neighbour.curves : neighbour.uncut.get(),
           neighbour.isPlain,
           static_cast<int>(loops.size()),
           static_cast<int>(index)};
@@ -64,7 +67,7 @@ class LoopSweep {
     std::array<Owner<Surface>, 2> levelCuts;
     if (m_path.isOpen()) {
       m_caps = {m_info.getProperStartEndTrimPlane(end(0)), m_info.getProperStartEndTrimPlane(end(1))};
-      levelCuts = {m_info.getHorizontalTrimPlane(end(0)), m_info.getHorizontalTrimPlane(end(1))};
+      levelCuts = {m_info.getHorizontalTrimPlane(end(0, true)), m_info.getHorizontalTrimPlane(end(1, true))};
     }
     const bool isPlain = m_loops[m_index].isPlain, onHelix = isHelix(m_path.first());
     const Owner<CurveLoop> profile = getProfile(isPlain || onHelix ? m_context.profileScale : getSlopeFactor());
@@ -90,7 +93,9 @@ class LoopSweep {
   }
 
  private:
-  SweepLoopEnd end(int at) const { return endOfPathLoop(m_loops, m_index, at); }
+  SweepLoopEnd end(int at, bool isNeighbourCut = false) const {
+    return endOfPathLoop(m_loops, m_index, at, isNeighbourCut);
+  }
 
   Owner<Surface> computeSweepCapPlane(int at) {
     SweepLoopEnd loopEnd = end(at);
@@ -231,7 +236,7 @@ Err sweepProfileAlongPath(const ProfileSweepContext& context, OwnerArr<CurveLoop
   PathLoops path;
   for (Owner<CurveLoop>& loop : loops) {
     if (!loop) loop = makeOwner<CurveLoop>();
-    path.push_back({*loop, true});
+    path.emplace_back(*loop, true);
   }
   return sweepEachLoop(context, path, target, [](LoopSweep&& one) { return one.sweepPathLoop(); });
 }
@@ -239,10 +244,7 @@ Err sweepProfileAlongPath(const ProfileSweepContext& context, OwnerArr<CurveLoop
 Err sweepProfileAlongPathV8X(const ProfileSweepContext& context, SweepLoops& loops, Geometry* target,
                              bool alwaysHideTangentEdges) {
   PathLoops path;
-  for (SweepLoop& loop : loops) path.push_back({loop.curves, loop.isPlain});
-  // The start of a loop follows what was decided at the end of the one before it.
-  if (target && context.info.isClosed() && path.size() > 1)
-    context.info.getProperStartEndTrimPlane(endOfPathLoop(path, path.size() - 1, 1));
+  for (SweepLoop& loop : loops) path.emplace_back(loop.curves, loop.isPlain);
   return sweepEachLoop(context, path, target,
                        [&](LoopSweep&& one) { return one.sweepPathLoopV8X(alwaysHideTangentEdges); });
 }

@@ -68,7 +68,8 @@ class StairsSweepInfo {
   // Of heights at joints, of trims, and of the gap in a closed loop.
   double getTessellationTolerance() const;
 
-  // -- The ends of loops. The first is the surface on which the solid ends, and may move that end of the loop; the
+  // -- The ends of loops. The first is the surface on which the solid ends, and may move that end of the loop. It sees
+  // the neighbour as it was before any cut, so both sides of a corner decide alike which of them runs through. The
   // second cuts the solid afterwards, and its normal points to what stays.
   virtual Owner<Surface> getProperStartEndTrimPlane(const SweepLoopEnd&) { return nullptr; }
   virtual Owner<Surface> getHorizontalTrimPlane(const SweepLoopEnd&) { return nullptr; }

@@ -40,7 +40,6 @@ StairsBoundarySweepInfo::StairsBoundarySweepInfo(const StairsBoundarySweepInfo& 
       m_target(other.m_target),
       m_warnings(other.m_warnings),
       m_bounds(other.m_bounds),
-      m_trimFlags(other.m_trimFlags),
       m_baseOffset(other.m_baseOffset) {}
 
 void StairsBoundarySweepInfo::setProfileLoop(Owner<CurveLoop> loop) {
@@ -69,7 +68,7 @@ Owner<Surface> StairsBoundarySweepInfo::getProperStartEndTrimPlane(const SweepLo
   if (!at.isPlain) return nullptr;
   if (at.isEndOfPath() || !at.neighbour || !at.neighbourIsPlain)
     return StairsStringerRailUtil::getProperStartEndTrimPlane(&at.loop, at.end);
-  const StairsStringerRailUtil::TrimNeighbour neighbour{*at.neighbour, getProfileBnds(), &m_trimFlags};
+  const StairsStringerRailUtil::TrimNeighbour neighbour{*at.neighbour, getProfileBnds()};
   return StairsStringerRailUtil::getProperStartEndTrimPlane(&at.loop, at.end, &neighbour);
 }
 

@@ -64,7 +64,6 @@ class StairsBoundarySweepInfo : public StairsSweepInfo {
   StairsRailsWarningsTable* m_warnings = nullptr;
   Owner<CurveLoop> m_profileLoop;
   std::optional<ProfileBounds> m_bounds;  // none without a profile
-  StairsStringerRailUtil::SharedTrimFlags m_trimFlags;
   double m_baseOffset = 0;
   bool m_splitNeeded = false;
 };

@@ -1,6 +1,5 @@
 #include "sweep/TrimParams.h"
 
-#include "Orbisk/Relations.h"
 #include "Tarvek/DebugLog.h"
 #include "curves/DrawnCurves.h"
 
@@ -59,17 +58,10 @@ class JointCutter {
     return areCurvesContinuation(*m_self.curve, m_end, *m_other.curve, m_other.curve->getEnd(1 - m_end));
   }
 
-  // The parameters of the meeting nearest to the joint. Ends that lie together are that meeting, however flat it is. At
-  // a sharp or a flat corner it may lie far away; there the curves stay as they are.
   std::optional<std::pair<double, double>> meet(const GCurve& here, const GCurve& there) const {
-    if (vecDist(here.getEnd(m_end), there.getEnd(1 - m_end)) < almostZero)
-      return std::pair(here.getEndParam(m_end), there.getEndParam(1 - m_end));
-    const std::optional<CurveMeeting> meeting = findDrawnCorner(here, there, here.getEnd(m_end));
-    constexpr double longestMitre = 5;  // times the gap and the width of the profile
-    const double gap = vecDist(here.getEnd(m_end), there.getEnd(1 - m_end));
-    if (!meeting || vecDist(meeting->point, here.getEnd(m_end)) > longestMitre * (gap + m_settings.bounds.width()))
-      return {};
-    return std::pair(paramNearEnd(here, m_end, meeting->paramA), paramNearEnd(there, 1 - m_end, meeting->paramB));
+    const std::optional<CurveMeeting> corner = findMitreCorner(here, m_end, there, m_settings.bounds.width());
+    if (!corner) return {};
+    return std::pair(paramNearEnd(here, m_end, corner->paramA), paramNearEnd(there, 1 - m_end, corner->paramB));
   }
 
   std::optional<double> meetOffsetCurves(double offset) const {
@@ -97,7 +89,11 @@ class JointCutter {
       return;
     }
     const auto meeting = meet(*m_self.curve, *m_other.curve);
-    if (!meeting || !isValidThere(meeting->second)) return;
+    if (!meeting) return;
+    if (!isValidThere(meeting->second)) {
+      m_result.consumed = !isValidHere(meeting->first);  // the corner lies beyond both
+      return;
+    }
     setParams(meeting->first, meeting->second);
     m_result.meetsLevel = !isSloped;
 
@@ -186,6 +182,15 @@ SegmentTrim computeTrimmedCurves(const FlatCurveWithHeights& self, const FlatCur
   trim.degenerate = trim.ends[0].consumed || trim.ends[1].consumed ||
                     remains.length() < StairsRailingGeometryUtils::positiveOrDefaultLength(settings.tolerance);
   return trim;
+}
+
+std::optional<CurveMeeting> findMitreCorner(const GCurve& curve, int end, const GCurve& other, double width) {
+  constexpr double longestMitre = 5;  // times the gap and the width
+  const XYZ here = curve.getEnd(end);
+  const double gap = vecDist(here, other.getEnd(1 - end));
+  if (gap < almostZero) return CurveMeeting{here, curve.getEndParam(end), other.getEndParam(1 - end)};
+  const std::optional<CurveMeeting> corner = findDrawnCorner(curve, other, here);
+  return corner && vecDist(corner->point, here) <= longestMitre * (gap + width) ? corner : std::nullopt;
 }
 
 std::optional<double> areCurvesContinuation(const GCurve& curve, int end, const GCurve& other, const XYZ& otherPoint) {

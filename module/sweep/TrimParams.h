@@ -1,4 +1,5 @@
 #pragma once
+#include "Orbisk/Relations.h"
 #include "Tarvek/Vectors.h"
 #include "sweep/ProfileLoops.h"
 
@@ -60,6 +61,9 @@ SegmentTrim computeTrimmedCurves(const FlatCurveWithHeights& self, const FlatCur
 constexpr bool isValidNewEndParam(const Interval& range, double param, int end, double tolerance) {
   return end == 0 ? param < range.end - tolerance : param > range.start + tolerance;
 }
+// Where that end of a curve meets the facing end of another one when both are cut or prolonged. Ends that lie together
+// meet there, however flat the corner is. None at a sharp or flat corner that lies far away from the ends.
+std::optional<CurveMeeting> findMitreCorner(const GCurve& curve, int end, const GCurve& other, double width);
 // For two lines on one line or two arcs on one circle: the parameter of the point on the first, near that end.
 std::optional<double> areCurvesContinuation(const GCurve& curve, int end, const GCurve& other, const XYZ& otherPoint);
 bool haveContinuousHeights(const FlatCurveWithHeights& self, double param, const FlatCurveWithHeights& other,

@@ -49,19 +49,16 @@ struct LoopCorner {
   }
 
   // None where the plane across the own path serves.
-  std::optional<Plane> findPlane(const ProfileBounds& bounds, SharedTrimFlags* flags) const {
+  std::optional<Plane> findPlane(const ProfileBounds& bounds) const {
     if (self.isUpright()) return end == 1 ? std::optional(planeUnderOther(bounds)) : std::nullopt;
     if (other.isUpright() || vecsAreParallel(self.inPlan, other.inPlan)) return {};
 
     constexpr double nearlyAligned = 0.85;
-    SharedTrimFlags own{std::abs(vecDot(self.inPlan, other.inPlan)) > nearlyAligned, isOtherAbove()};
-    if (flags && end == 0) own = {flags->aligned, !flags->above};
-    if (flags) *flags = own;
     const LoopEndFrame& later = end ? other : self;
-    if (own.aligned) return planeFacingOut(later.point, later.inPlan);
+    if (std::abs(vecDot(self.inPlan, other.inPlan)) > nearlyAligned) return planeFacingOut(later.point, later.inPlan);
 
     const XYZ left = vecCross(normal, other.inPlan);
-    const double side = own.above == (vecDot(left, outwards(self.tangent)) > 0) ? bounds.minX : bounds.maxX;
+    const double side = isOtherAbove() == (vecDot(left, outwards(self.tangent)) > 0) ? bounds.minX : bounds.maxX;
     return planeFacingOut(computeNewOrigin() - left * side, left);
   }
 
@@ -87,7 +84,7 @@ Owner<Plane> getProperStartEndTrimPlaneLow(GCurve& curve, int end, const GCurve*
   const LoopEndFrame self(curve, end, normal, tolerance);
   if (otherCurve) {
     const LoopCorner corner{self, {*otherCurve, 1 - end, normal, tolerance}, end, normal, tolerance};
-    const std::optional<Plane> plane = corner.findPlane(neighbour->bounds, neighbour->flags);
+    const std::optional<Plane> plane = corner.findPlane(neighbour->bounds);
     if (plane && endCurveOnPlane(curve, end, *plane)) return makeOwner<Plane>(*plane);
   }
   return self.isUpright() ? nullptr : makeOwner<Plane>(self.point, end ? self.inPlan : -self.inPlan);

@@ -20,14 +20,10 @@ Owner<Plane> getHorizontalTrimPlane(const CurveLoop* loop, int end, bool isPlain
                                     const std::array<double, 2>& distances, double slopeFactor, const XYZ& normal,
                                     const CurveLoop* otherLoop, bool otherIsPlain);
 
-// What the end of one loop has decided, for the start of the next one.
-struct SharedTrimFlags {
-  bool aligned = false, above = false;
-};
+// As it was before its own end was cut: each of the two decides alone which of them runs through the corner.
 struct TrimNeighbour {
   const CurveLoop& loop;
   ProfileBounds bounds;
-  SharedTrimFlags* flags = nullptr;
 };
 // The upright plane on which a loop ends: across its own path or, at a corner, along a side of its neighbour. The
 // normal points out of the loop, whose end curve is cut or lengthened to the plane. A profile that stands at the start

@@ -74,6 +74,15 @@ TEST(MovedOutline, EdgesMeetWhatIsLeftOfTheirNeighbours) {
   for (const auto& c : cases) EXPECT_EQ(moveEdges(std::move(*c.outline.copy()), c.edges), c.expected) << c.what;
 }
 
+// A tread that tapers to a point has one edge between its risers, wherever it lies.
+TEST(MovedOutline, TwoRisersMayMeetInAPoint) {
+  for (double turn = 0; turn < twoPi; turn += 0.37) {
+    std::vector<XYZ> corners{{0, 0, 0}, {3, 0, 0}, {3, 1, 0}};
+    for (XYZ& corner : corners) corner = rotatePtAboutAxis(corner, {}, zAxis, turn) + XYZ(71.3, -19.6, 0);
+    for (const double inwards : {0., 0.1}) EXPECT_NE(moveEdges(closedPolyline(corners), {{0, inwards}, {2, 0}}), "none") << turn;
+  }
+}
+
 // Of a block in the corner of a winder: its neighbour's edge ends where the riser does.
 TEST(MovedOutline, ARiserThatEndsNextToACornerEndsThere) {
   const CurveLoop block = closedPolyline({{0.5, 0, 0}, {0, 0, 0}, {0, -1, 0}, {3, 1, 0}, {3, 3, 0}});

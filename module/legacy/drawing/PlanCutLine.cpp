@@ -213,9 +213,21 @@ void cutStairsAtRiser(const Stairs_Legacy& stairs, const DBView& view, int posit
   }
 }
 
+Err cutRampAtRiser(const Stairs_Legacy& ramp, const IntStairInfo& riser, PlanCutLine& cut) {
+  CurveLoop loop;
+  if (const Err err = StairsRailingGRepConstructionUtils::addRiserToLoop(ramp.getDocAccess(), loop, riser, false))
+    return err;
+  cut.group = makeOwner<GGroup>();
+  for (Owner<GCurve>& curve : loop.relinquishCurves()) cut.group->attachSubNode(std::move(curve));
+  cut.left = {riser.m_leftInt, riser.m_leftParam};
+  cut.right = {riser.m_rightInt, riser.m_rightParam};
+  return ErrCode::ok;
+}
+
 }  // namespace
 
-std::optional<PlanCutLine> computeSharedCutline(const Stairs_Legacy& stairs, const DBViewPlan& view, bool withNormals) {
+std::optional<PlanCutLine> computeSharedCutline(const Stairs_Legacy& stairs, const DBViewPlan& view,
+                                                const CutLineOptions& options) {
   const StairsSym_Legacy* symbol = stairs.getStairsSym_Legacy();
   if (!symbol) return {};
   const auto [condition, cutElevation, topClip] = findPlanCut(view, stairs);
@@ -239,8 +251,12 @@ std::optional<PlanCutLine> computeSharedCutline(const Stairs_Legacy& stairs, con
 
   cutHeight =
       height > almostZero ? putInRange(cutHeight, height / 2, height) : warnAnd("Stairs has no height", cutHeight);
-  if (!stairs.isARamp() && cut.isFloorPlan && symbol->getStairsAttributes())
-    cutStairsAtRiser(stairs, view, truncQuotient(cutHeight, stairs.getRiserHeight()), withNormals, cut);
+  if (stairs.isARamp()) {
+    const IntStairInfo* riser = options.cutsRamp ? stairs.getRiserAtHeight(bottom + cutHeight) : nullptr;
+    if (riser && cutRampAtRiser(stairs, *riser, cut)) return {};
+  } else if (cut.isFloorPlan && symbol->getStairsAttributes()) {
+    cutStairsAtRiser(stairs, view, truncQuotient(cutHeight, stairs.getRiserHeight()), options.withNormals, cut);
+  }
   return cut;
 }
 

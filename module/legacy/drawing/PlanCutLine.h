@@ -21,14 +21,18 @@ struct PlanCutLine {
   double cutElevation = 0;                 // of the line, else of the view
   double topClip = 0;
   BoundaryPlace left, right;
-  // From left to right over the stringers. Null where the view has no cut line, as on a ramp.
+  // From left to right over the stringers. Null where the view has no cut line; the line also for a ramp.
   Owner<GCurve> line;
   Owner<GGroup> group;  // the pieces over the stringers have their style, those over the treads none
 };
 
-// None when the view does not show the stairs. The normals are marks at the ends, in the style of railings.
+struct CutLineOptions {
+  bool withNormals = false;  // marks at the ends, in the style of railings
+  bool cutsRamp = false;     // at one of its risers; it shows whole itself, but its railings break there
+};
+// None when the view does not show the stairs.
 std::optional<PlanCutLine> computeSharedCutline(const Stairs_Legacy& stairs, const DBViewPlan& view,
-                                                bool withNormals = false);
+                                                const CutLineOptions& options = {});
 // From right to left; null without a group, or when its curves do not hang together.
 Owner<CurveLoop> makeLoopFromCutlineGroup(const GGroup* group);
 

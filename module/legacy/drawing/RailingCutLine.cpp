@@ -1,4 +1,4 @@
-// Railings break at the cut line of the sketched stairs on which they stand. A ramp has none, and shows them whole.
+// Railings break at the cut line of the sketched stairs or ramp on which they stand.
 #include "frame/Warn.h"
 #include "legacy/drawing/SidesOfCutLine.h"
 #include "legacy/stairs/OldStairsRailingHostHelper.h"
@@ -56,7 +56,7 @@ Err OldStairsRailingHostHelper::getCuttingParams(const DBViewPlan& view, const B
   const Stairs_Legacy* stairs = getLegacyStairs();
   if (!stairs) return warnAnd("Invalid argument : pStairs");
   if (maxRailOffset < -almostZero) dbgWarn(__FILE__, __LINE__, "Invalid value : maxRailOffset must >= 0");
-  std::optional<PlanCutLine> cut = computeSharedCutline(*stairs, view, true);
+  std::optional<PlanCutLine> cut = computeSharedCutline(*stairs, view, {.withNormals = true, .cutsRamp = true});
   if (!cut || !railing.getBaseRailingAttr()) return ErrCode::failed;
 
   const double bottom = stairs->getMinHeight(), height = stairs->getHeight();

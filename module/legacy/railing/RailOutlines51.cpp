@@ -169,7 +169,7 @@ Owner<GRep> generatePlanGRep51(const BaseRailingSym& symbol, const DBViewPlan& v
   group->setTag(1);
   double controlHeight = 0;
   if (railing.stairs) {
-    std::optional<PlanCutLine> cut = computeSharedCutline(*railing.stairs, view, true);
+    std::optional<PlanCutLine> cut = computeSharedCutline(*railing.stairs, view, {.withNormals = true});
     if (!cut) return nullptr;
     controlHeight = cut->cutElevation - railsBelowCut;
     addCutRailOutlines(railing, *group, *cut);

@@ -65,6 +65,7 @@ struct StringerEdge {
 // The path of a helical one is a flat arc and its rising chord.
 struct StringerSection {
   CurveLoop path;
+  Owner<CurveLoop> uncutPath;  // once it is swept
   OwnerArr<CurveLoop> profile;
   bool isHelical = false;
   XYZ slope;
@@ -246,11 +247,12 @@ class ClosedStringerBuilder {
       return windStringer(m_build, *as<GArc>(path.first()), path.last()->getEnd(1).z - path.last()->getEnd(0).z,
                           section.profile, id, m_build.type.getAttrVersion() < 2 ? id + 1 : fixedEndId, solid);
     }
+    section.uncutPath = path.copy();
     std::array<Owner<Plane>, 2> caps;
     for (const int end : {0, 1}) {
       std::optional<TrimNeighbour> neighbour;
       if (const StringerSection* other = getNeighbour(index, end); m_isTrimmed && other && !other->isHelical)
-        neighbour.emplace(TrimNeighbour{other->path, m_bounds, &m_trimFlags});
+        neighbour.emplace(TrimNeighbour{other->uncutPath ? *other->uncutPath : other->path, m_bounds});
       caps[end] = getProperStartEndTrimPlane(&path, end, neighbour ? &*neighbour : nullptr,
                                              end ? nullptr : section.profile.front().get());
     }
@@ -275,7 +277,6 @@ class ClosedStringerBuilder {
   const double m_cosine;  // of the slope of the stairs
   const double m_above;   // the part of the height above the path
   const ProfileBounds m_bounds;
-  StairsStringerRailUtil::SharedTrimFlags m_trimFlags;
   std::vector<StringerEdge> m_edges;
   std::vector<StringerSection> m_sections;
 };

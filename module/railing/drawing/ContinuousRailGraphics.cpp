@@ -61,11 +61,19 @@ std::optional<double> findDepthOfView(const ContinuousRail& rail, const DBViewPl
              : std::nullopt;
 }
 
-// Its body, supports and terminations as far as they lie below the cut plane.
-Owner<GRep> cutModelForPlan(const ContinuousRail& rail, const DBViewPlan& view) {
-  const Owner<GenericCutterBase> cutter = BaseRailing::getPlanCutter(view, rail);
-  if (!cutter || !rail.getGRep()) return nullptr;
-  Owner<GRep> kept = GRepCutVisitor::cutGRep(*rail.getGRep(), *cutter);
+// Its supports and terminations as far as they lie below the cut plane. The lines of the rail stand for its body.
+Owner<GRep> cutAttachmentsForPlan(const ContinuousRail& rail, const DBViewPlan& view) {
+  Owner<GRep> attachments = StairsGRepUtils::makeElementGraphics(rail.getLineStyleId());
+  for (int i = 0; rail.getGRep() && i < rail.getGRep()->numSubNodes(); ++i) {
+    const GNode* node = rail.getGRep()->getSubNode(i);
+    const auto* instance = as<GInstance>(node);
+    if (!instance || instance->getGSymbolGRepId().getSymbolId() != rail.getSymbolId())
+      attachments->attachSubNode(node->copyObject());
+  }
+  const Owner<GenericCutterBase> cutter =
+      attachments->numSubNodes() > 0 ? BaseRailing::getPlanCutter(view, rail) : nullptr;
+  if (!cutter) return nullptr;
+  Owner<GRep> kept = GRepCutVisitor::cutGRep(*attachments, *cutter);
   const std::optional<double> depth = kept ? findDepthOfView(rail, view) : std::nullopt;
   return depth ? GRepCutVisitor::cutGRep(*kept, GenericPlaneCutter(Plane({0, 0, *depth}, {0, 0, -1})))
                : std::move(kept);
@@ -76,8 +84,9 @@ Owner<GRep> generateRailPlanGRep(const ContinuousRail& rail, const DBViewPlan& v
   if (!symbol) return warnAnd("Invalid symbol.", nullptr);
   Owner<GRep> graphics = StairsGRepUtils::makeElementGraphics(rail.getLineStyleId());
   if (!symbol->addContRailPlanGRep(*graphics, view)) return nullptr;
-  const Owner<GRep> model = cutModelForPlan(rail, view);
-  for (int i = 0; model && i < model->numSubNodes(); ++i) graphics->attachSubNode(model->getSubNode(i)->copyObject());
+  const Owner<GRep> attachments = cutAttachmentsForPlan(rail, view);
+  for (int i = 0; attachments && i < attachments->numSubNodes(); ++i)
+    graphics->attachSubNode(attachments->getSubNode(i)->copyObject());
   GOutliner::computeAndSetBBox(*graphics);
   return graphics;
 }

@@ -114,16 +114,13 @@ Owner<Surface> makeWeldPlane(const GCurve& curve, int end, const GCurve& other) 
 }  // namespace
 
 Owner<Surface> RailingSweepInfo::getProperStartEndTrimPlane(const SweepLoopEnd& at) {
-  using StairsStringerRailUtil::SharedTrimFlags;
-  std::optional<SharedTrimFlags> flags = std::exchange(m_flagsOfLastEnd, std::nullopt);
   if (!at.isPlain || at.loop.isEmpty()) return nullptr;
   if (!at.neighbour || at.neighbour->isEmpty() || !at.neighbourIsPlain || (at.isEndOfPath() && !m_isClosed))
     return StairsStringerRailUtil::getProperStartEndTrimPlane(&at.loop, at.end);
   if (!type().useVerticalTrimPlanes())
     return at.end ? makeWeldPlane(*at.loop.last(), 1, *at.neighbour->first())
                   : makeWeldPlane(*at.loop.first(), 0, *at.neighbour->last());
-  SharedTrimFlags* shared = at.end ? &m_flagsOfLastEnd.emplace() : flags ? &*flags : nullptr;
-  const StairsStringerRailUtil::TrimNeighbour neighbour{*at.neighbour, m_bounds, shared};
+  const StairsStringerRailUtil::TrimNeighbour neighbour{*at.neighbour, m_bounds};
   return StairsStringerRailUtil::getProperStartEndTrimPlane(&at.loop, at.end, &neighbour);
 }
 

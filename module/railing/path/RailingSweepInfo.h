@@ -111,7 +111,6 @@ class RailingSweepInfo : public StairsSweepInfo {
   int m_railIndex = -1;
   ProfileBounds m_bounds;
   double m_baseHeight = 0;
-  std::optional<StairsStringerRailUtil::SharedTrimFlags> m_flagsOfLastEnd;
 };
 
 // Smooths the jumps of an older railing's path as its host needs it.

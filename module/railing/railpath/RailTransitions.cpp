@@ -5,6 +5,7 @@
 #include "Orbisk/Relations.h"
 #include "frame/Warn.h"
 #include "railing/railpath/RailJoint.h"
+#include "sweep/TrimParams.h"
 
 namespace {
 
@@ -37,7 +38,7 @@ OwnerArr<GCurve> makeGooseneck(GCurve& before, GCurve& after, const GCurve& flat
                                const RailTransitionSettings& settings, const std::array<double, 2>& farMitres) {
   constexpr double leastStraightPiece = 1.0 / 12;
   const RailJoint plan(flatBefore, flatAfter);
-  const auto corner = intersectCurvesNearPnt(flatBefore, flatAfter, flatBefore.getEnd(1));
+  const auto corner = StairsStringerRailUtil::findMitreCorner(flatBefore, 1, flatAfter, drawingTolerance);
   if (!corner) return {};
   // An arm holds the mitres or the fillets at both of its ends.
   const double atUpright = std::max(settings.profile.maxY, -settings.profile.minY),

@@ -11,6 +11,7 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/multistory/Members.h"
+#include "stairs/multistory/MultistoryStairs.h"
 
 namespace {
 
@@ -164,7 +165,8 @@ void sharePathsInFloorPlans(ADocument& document, const ElementIdSet& stairsIds) 
         pathsOfPlans[path->getOwnerDBViewId()].append(path);
   for (auto& [plan, paths] : pathsOfPlans) {
     const auto isShown = [&](ElementId stairs) {
-      return StairsPathElement::isStairsVisibleInView(&document, HostOrLinkElementId(stairs), plan);
+      return document.get<StairsElement>(stairs) &&
+             StairsPathElement::isStairsVisibleInView(&document, HostOrLinkElementId(stairs), plan);
     };
     for (ElementId id : stairsIds) {
       const Element* stairs = document.getElement(id);
@@ -174,6 +176,16 @@ void sharePathsInFloorPlans(ADocument& document, const ElementIdSet& stairsIds) 
       givePath(free == paths.end() ? *paths.front() : **free, *stairs, free != paths.end());
     }
   }
+  ElementIdSet unwanted;
+  for (const auto& [plan, paths] : pathsOfPlans)
+    for (const StairsPathElement* path : paths)
+      if (document.get<MultistoryStairs>(path->getLocalStairsId())) unwanted.insert(path->getId());
+  document.deleteElementsAndChildren(unwanted);
+}
+
+void leavePathsInFloorPlans(const StairsElement& stairs) {
+  for (StairsPathElement* path : findPathsInFloorPlans(stairs))
+    path->setStairsLinkElementId(HostOrLinkElementId(stairs.getMultistoryStairsId()));
 }
 
 void StairsUtils::remapStairsPathElementsOnPinForMultistoryStairs(ADocument* pADoc, const Element* pStairs,

@@ -42,3 +42,5 @@ class SplitMembers {
 // Among stairs that were one: a path whose stairs its plan does not show goes to one that is shown and has none, and
 // any other such stairs gets a path like those that are there.
 void sharePathsInFloorPlans(ADocument& document, const ElementIdSet& stairsIds);
+// Of a member that is about to go: the multistory stairs holds them until they are shared out among others and itself.
+void leavePathsInFloorPlans(const StairsElement& stairs);

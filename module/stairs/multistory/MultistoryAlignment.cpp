@@ -113,8 +113,12 @@ ElementIdSet findShownPaths(ADocument& document, const ElementIdSet& stairsIds) 
 
 // Each plan keeps the paths that it had, for the stairs that it shows now. What is missing is made; what was shown
 // before and has no stairs any more goes.
-void settleStairsPaths(ADocument& document, const ElementIdSet& stairsIds, const ElementIdSet& shownBefore) {
-  sharePathsInFloorPlans(document, stairsIds);
+void settleStairsPaths(const MultistoryStairs& multistory, const ElementIdSet& shownBefore) {
+  ADocument& document = *multistory.getDocument();
+  const ElementIdSet stairsIds = multistory.getAllStairsIds();
+  ElementIdSet holders = stairsIds;
+  holders.insert(multistory.getId());
+  sharePathsInFloorPlans(document, holders);
   if (const ElementId type = StairsUtils::getDefaultStairsPathTypeId(&document); type.isValid())
     for (ElementId id : stairsIds)
       StairsPathElement::createStairsPathElements(&document, HostOrLinkElementId(id), type);
@@ -150,7 +154,7 @@ Err MultistoryStairs::alignStairsToLevels(ElementIdSet levels, bool alignWithFir
   setAlignWithFirstRiser(alignWithFirstRiser);
   markAtomTouched(AtomKind::element);
   if (const Err err = alignStairsToLevelsWithInstances(targets, kept)) return err;
-  if (document.getElement(id)) settleStairsPaths(document, getAllStairsIds(), paths);
+  if (document.getElement(id)) settleStairsPaths(*this, paths);
   return ErrCode::ok;
 }
 
@@ -161,18 +165,15 @@ ElementIdSet MultistoryStairs::removeStairsOfChangedStoreys(const Arr<ElementId>
   for (ElementId level : getAllConnectedSortedLevels()) {
     const StairsElement* stairs = getStairsOnLevel(level);
     if (!stairs) continue;
-    ElementId holder;
     const bool isBase = level == stairs->getBaseLevelId();
     const Storeys::Storey* storey = wanted.lookup(level);
     const bool isUnchanged = storey && (isBase ? storey->top == stairs->getTopLevelId()
                                                : doublesAlmostEqual(storey->height, Members::storeyHeight(*stairs)));
     if (isUnchanged || (isBase && stairs->getId() == m_standardStairsId)) {
       kept.insert(level);
-    } else if (const StairsElement* alone = unpinInternal(level, &holder, nullptr, &targetSet)) {
+    } else if (const StairsElement* alone = unpinInternal(level, nullptr, nullptr, &targetSet)) {
       obsolete.insert(alone->getId());
-      // The paths in the plans of the other storeys must not go with it.
-      if (const auto* others = getOther<StairsElement>(holder))
-        StairsUtils::remapStairsPathElementsOnPinForMultistoryStairs(getDocument(), alone, others);
+      leavePathsInFloorPlans(*alone);
     } else {
       warnAnd("Where is the stairs?");
     }

@@ -45,6 +45,7 @@ class UnPinStairsCallBack : public AfterExecutionCallback {
     if (!multistory) return warnAnd("Where is the MultistoryStairs?");
     ElementIdSet updated;
     SplitMembers splits;
+    bool hasLeftPaths = false;
     for (ElementId level : m_levels) {
       if (!multistory->findStairsOnLevel(level)) continue;
       ElementId holder;
@@ -58,8 +59,14 @@ class UnPinStairsCallBack : public AfterExecutionCallback {
         document->deleteElementDeferred(m_multistoryId);
         return ErrCode::ok;
       } else {
+        leavePathsInFloorPlans(*stairs);
+        hasLeftPaths = true;
         document->deleteElementDeferred(stairs->getId());
       }
+    }
+    if (hasLeftPaths) {
+      splits.add(m_multistoryId, m_multistoryId);
+      for (ElementId stairs : updated) splits.add(stairs, m_multistoryId);
     }
     splits.sharePaths(*document);
     if (!updated.empty())

@@ -659,7 +659,8 @@ Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Ow
 
   const SolidBuild build{*cutter->getGeomGenerator()};
   const double depth = structuralDepthOf(*this);
-  const int end = run->isWinderRun() || run->isSpiralRun() ? getNumberOfTreads() : record.m_lastRiser;
+  const int numTreads = getNumberOfTreads();
+  const int end = run->isWinderRun() || run->isSpiralRun() ? numTreads : record.m_lastRiser;
   const int firstTread = getStartTreadNumber();
   OwnerArr<Geometry> boxes;
   Owner<CurveLoop> below;
@@ -670,7 +671,8 @@ Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Ow
         makeOutlineBetweenRisers(*this, r, r + 1, -setBack, offsets.rear + depth, &build.generator, true);
     if (below && outline) takeSidesOf(*below, *outline);
     const double bottom = getHeightAtRiserNew(r) - getTreadOrLandingThickness(r) - depth;
-    const int highest = outline ? findHighestTreadAbove(*outline, getCompatibleCrvInfo(), r + 1, end) : r;
+    // The next tread may be that of another record, or of the component above.
+    const int highest = outline ? findHighestTreadAbove(*outline, getCompatibleCrvInfo(), r + 1, numTreads + 1) : r;
     const double top = getHeightAtRiserNew(highest) + run->getActualRiserHeight() / 2;
     boxes.append(
         outline ? makeFlatCutterPiece(*outline, bottom, top - bottom, {build, firstTread + r, getFillerMaterialId()})

@@ -431,27 +431,25 @@ TEST_F(Ramps, TellWhereTheyStandAndThatAPlanPicksThemAlone) {
   EXPECT_FALSE(rays->getRayIntersectorOptions(&addPlan(document, ground, DBViewKind::CeilingPlan)));
 }
 
-// A ramp has no cut line, so its railings show whole too: wherever it is cut, and on each of its runs.
-TEST_F(Ramps, ShowTheirRailingsWholeWhereverTheyAreCut) {
+// A ramp and its rails show whole, as they have no steps at which to break.
+TEST_F(Ramps, ShowTheirBalustersAsFarAsTheLastRiserBelowTheCut) {
   setRailingsTypeForStairs(&document, BarRailingType(document).id, true);
   drawUShape();
   finish();
   ASSERT_EQ(transaction.commit(), TransactionStatus::Committed);
   DBViewPlan& plan = addPlan(document, ground);
-  const auto describe = [&](double cutHeight) {
+  for (const auto& [cutHeight, highestFoot] : {std::pair(0.3, 0.), {1.2, 2. / 3}, {1.9, 2. / 3}, {4., 2.}}) {
     setCutHeight(plan, cutHeight);
-    double area = 0;
-    int numBars = 0;
+    double area = 0, highest = 0;
     for (const BaseRailing* railing : document.all<BaseRailing>()) {
       const auto graphics = plan.getGRep_Impl(railing->getId());
       area += Drawing(*graphics).areaOf(TypeKinds::railing.category);
-      numBars += static_cast<int>(collectGeometries(*graphics).size());
+      for (const PlacedGeometry& part : collectGeometries(*graphics))
+        highest = std::max(highest, part.placement.origin.z);
     }
-    return std::pair(std::round(area * 1e6), numBars);
-  };
-  const auto whole = describe(4);
-  EXPECT_GT(whole.first, 0.2 * 60 * 1e6);
-  for (const double cutHeight : {0.3, 1.2, 1.9}) EXPECT_EQ(describe(cutHeight), whole) << cutHeight;
+    EXPECT_NEAR(area, 12.8, 1e-6) << cutHeight;
+    EXPECT_NEAR(highest, highestFoot, 0.05) << cutHeight;
+  }
 }
 
 TEST_F(Ramps, FollowARunLineThatIsMoved) {

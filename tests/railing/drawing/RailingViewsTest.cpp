@@ -1,6 +1,7 @@
 #include "../symbol/Balusters.h"
 #include "Lumora/GVisitor.h"
 #include "Lumora/InstanceQueries.h"
+#include "Orbisk/Relations.h"
 #include "Velkin/DBView3d.h"
 #include "Velkin/DBViewSection.h"
 #include "Velkin/SplitHelper.h"
@@ -249,6 +250,30 @@ TEST_F(RailingViewsTest, OnAMiddleStoreyNoBalustersHangAboveTheCut) {
   const int ofStoreyBelow = static_cast<int>(balustersOf(railing(0)).size()), railFaces = 1;
   EXPECT_EQ(countBodies(middle, railing(0)), countBodies(*plan, railing(0)) + ofStoreyBelow + railFaces);
   EXPECT_NEAR(Drawing(middle).lengthOf({railsBelow}), 4 * 19, 2);
+}
+
+TEST_F(RailingViewsTest, OnAnUpperStoreyNothingOfARailCrossesTheGapOfADoubleMark) {
+  addRun({0, 0, 0}, {19, 0, 0});
+  finish(false);
+  edit([&] {
+    MultistoryStairs::create(stairs)->connectLevels({document.addElement(makeOwner<Level>(&document, 20.))});
+    document.get<CutMarkType>(type().getCutMarkTypeId())->setCutLineType(CutLineType::DoubleLine);
+  });
+  const DBViewPlan& middle = addPlan(document, stairs->getTopLevelId());
+  const StairsCutMarkInfo& mark = stairs->getOrCreateCachedCutMarkInfo(middle)->getCutMarkInfos().begin()->second;
+  for (const ContinuousRail* rail : railing(0).getContinuousRails()) {
+    const auto graphics = middle.getGRep_Impl(rail->getId());
+    const double side = graphics->getBBox().getMin().y;
+    const auto passes = [&](const CurveLoop* line) {
+      const GLine across({0, side, line->first()->getEnd(0).z}, {19, side, line->first()->getEnd(0).z});
+      return intersectCurves(across, *line->first(), false, false).points.at(0).x;
+    };
+    const double inGap = (passes(mark.getPrimaryCutLine()) + passes(mark.getSecondaryCutLine())) / 2;
+    for (const PlacedGeometry& part : collectGeometries(*graphics)) {
+      const Outline box = part.geometry->computeOwnOutline(part.placement);
+      EXPECT_FALSE(box.getMin().x < inGap && box.getMax().x > inGap) << show(box.getMin()) << show(box.getMax());
+    }
+  }
 }
 
 // With plain rails and bars, or with top rails.

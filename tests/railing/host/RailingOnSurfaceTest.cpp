@@ -32,6 +32,24 @@ TEST_F(FreeRailingTest, OnARoofItFollowsTheSlopeRoundABendAndItsChanges) {
   }
 }
 
+// At each corner one of the two rails runs through and the other ends on its side.
+TEST_F(FreeRailingTest, ARingOnARoofIsClosedWhereverItsPathBegins) {
+  type = BarRailingType(document).id;
+  OwnerArr<CurveLoop> outline;
+  outline.append(owned(closedPolyline({{-1, -1, 0}, {10, -1, 0}, {10, 10, 0}, {-1, 10, 0}})));
+  RoofBase& roof = *CeilingAndFloor::create<RoofBase>(&document, level, outline, 1);
+  roof.setSlope({0.4, 0.2, 0}, {});
+  std::vector<XYZ> ring{{0, 0, 10}, {4, 0, 10}, {4, 3, 10}, {0, 3, 10}};
+  std::vector<double> volumes;
+  for (std::size_t i = 0; i < ring.size(); ++i, std::ranges::rotate(ring, ring.begin() + 1)) {
+    BaseRailing& railing = add(closedPolyline(ring));
+    railing.setHostId(roof.getId());
+    regenerate();
+    volumes.push_back(railVolumeOf(railing));
+    EXPECT_NEAR(volumes.back(), volumes.front(), 1e-6);
+  }
+}
+
 TEST_F(FreeRailingTest, ItRisesMovesAndGoesWithAWallASweepAToposolidOrTheGround) {
   type = BarRailingType(document).id;
   OwnerArr<CurveLoop> outline;

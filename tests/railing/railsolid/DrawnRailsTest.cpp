@@ -1,6 +1,7 @@
 #include "RailSolids.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/MoveElements.h"
+#include "frame/BuiltInParameters.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/element/StairsUtils.h"
 
@@ -140,18 +141,52 @@ TEST_P(DrawnRails, StayOnTheirSideInAMirror) {
   }
 }
 
-// Where the upper flight begins its rail steps up by a riser, and a short steep piece bridges that.
-TEST(RailsOfExactFlights, AreUnbrokenWhereTheUpperOneBegins) {
+// Where the upper flight begins its rail steps up by a riser, and a short steep piece bridges that. Where that flight
+// opens by a degree or begins beside the lower one, the sides of the railing cross far away.
+TEST(RailsOfExactFlights, AreUnbrokenBesideTheirRailing) {
   const std::array<XYZ, 2> lower{{{0, 0, 0}, {9, 0, 0}}};
   const Flights all[] = {{"without a well", lower, {{{9, 3, 5}, {0, 3, 5}}}},
+                         {"opening by a degree", lower, {{{9, 3, 5}, {0, 3.15, 5}}}},
+                         {"opening by three degrees", lower, {{{9, 3, 5}, {0, 3.45, 5}}}},
+                         {"beginning beside", {{{0, 0, 0}, {8, 0, 0}}}, {{{9.52, 0.5, 4.5}, {9.52, 11.5, 4.5}}}},
                          {"hardly aside", lower, {{{12, 0.02, 5}, {21, 0.02, 5}}}},
                          {"a little aside", lower, {{{12, 0.1, 5}, {21, 0.1, 5}}}},
                          {"further aside", lower, {{{12, 0.14, 5}, {21, 0.14, 5}}}}};
   for (const Flights& flights : all) {
     DrawnStairs stairs(flights, {});
-    for (const BaseRailing* railing : stairs.document.all<BaseRailing>())
-      EXPECT_EQ(freeEndsOf(topRailOf(*railing), 0.2).size(), 2u) << flights.name;
     EXPECT_EQ(stairs.document.reportedFailures().size(), 0u) << flights.name;
+    for (const BaseRailing* railing : stairs.document.all<BaseRailing>()) {
+      const ContinuousRail& rail = topRailOf(*railing);
+      EXPECT_EQ(freeEndsOf(rail, 0.2).size(), 2u) << flights.name;
+      const auto boxOf = [](const OwnerArr<GCurve>& path) {
+        Outline box;
+        for (const Owner<GCurve>& curve : path)
+          for (const XYZ& end : curve->getEnds()) box.grow(atHeight(end, 0));
+        return box;
+      };
+      const Outline box = boxOf(rail.getPath()), around = boxOf(railing->getPath());
+      EXPECT_TRUE(vecDist(box.getMin(), around.getMin()) < 0.2 && vecDist(box.getMax(), around.getMax()) < 0.2)
+          << flights.name << show(box.getMin()) << show(box.getMax());
+    }
+  }
+}
+
+// Both short edges of the landing are used up then.
+TEST(RailsOfExactFlights, TurnAtOneCornerHoweverFarInwardsTheyAreMoved) {
+  DrawnStairs stairs({"short corner", {{{0, 0, 0}, {8, 0, 0}}}, {{{10, 2, 4.5}, {10, 10, 4.5}}}}, {});
+  for (const double inwards : {0.3, 0.45, 0.55, 0.7}) {
+    stairs.edit([&] {
+      for (BaseRailing* railing : stairs.document.all<BaseRailing>())
+        railing->setParameterValue(ElementId(RailingParameter::placementOffset), DoubleParameterValue(-inwards));
+    });
+    const auto railings = stairs.document.all<BaseRailing>();
+    const BaseRailing& inner =
+        **std::ranges::min_element(railings, {}, [](const auto* railing) { return topRailOf(*railing).getLength(); });
+    for (const Owner<GCurve>& curve : topRailOf(inner).getPath())
+      for (const XYZ& end : curve->getEnds()) {
+        EXPECT_LT(end.x, 8.5 - inwards + 1e-6) << inwards;
+        EXPECT_GT(end.y, 1.5 + inwards - 1e-6) << inwards;
+      }
   }
 }
 

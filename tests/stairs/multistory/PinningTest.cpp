@@ -163,34 +163,38 @@ TEST(MultistoryPinning, EachStoreyKeepsItsPathWhenLevelsChange) {
   }
 }
 
+// Whether the storeys around it are equal or each has a stairs of its own.
 TEST(MultistoryPinning, APlanKeepsWhatTheUserMadeOfItsPath) {
-  Tower tower({20, 30});
-  for (double z : {0, 10, 20, 30}) addPlan(tower.document, tower.at(z));
-  const auto textsAt = [&](double z) {
-    std::set<std::string> texts;
-    for (const StairsPathElement* path : tower.document.all<StairsPathElement>())
-      if (tower.document.get<DBViewPlan>(path->getOwnerDBViewId())->getAssocLevelId() == tower.at(z))
-        texts.insert(path->getUpText().c_str());
-    return texts;
+  const auto own = [](ElementId plan) { return AString::format("plan %d", static_cast<int>(plan.asInteger64())); };
+  const auto check = [&](std::initializer_list<double> levels, const auto& edit) {
+    Tower tower(levels);
+    for (const Level* level : tower.document.all<Level>()) addPlan(tower.document, level->getId());
+    tower.change([&] {
+      for (StairsPathElement* path :
+           StairsPathElement::createOnMultistoryStairs(&tower.document, HostOrLinkElementId(tower.multistoryId),
+                                                       StairsUtils::getDefaultStairsPathTypeId(&tower.document)))
+        path->setUpText(own(path->getOwnerDBViewId()));
+    });
+    SCOPED_TRACE(tower.members());
+    tower.change([&] { edit(tower); });
+    SCOPED_TRACE(tower.members());
+    for (const DBViewPlan* plan : tower.document.all<DBViewPlan>())
+      EXPECT_TRUE(std::ranges::any_of(tower.document.all<StairsPathElement>(), [&](const StairsPathElement* path) {
+        return path->getOwnerDBViewId() == plan->getId() && path->getUpText() == own(plan->getId());
+      })) << plan->getOther<Level>(plan->getAssocLevelId())->getElevation();
   };
-  tower.change([&] {
-    for (StairsPathElement* path :
-         StairsPathElement::createOnMultistoryStairs(&tower.document, HostOrLinkElementId(tower.multistoryId),
-                                                     StairsUtils::getDefaultStairsPathTypeId(&tower.document)))
-      if (tower.document.get<DBViewPlan>(path->getOwnerDBViewId())->getAssocLevelId() == tower.at(20))
-        path->setUpText("to the roof");
-  });
-  ASSERT_TRUE(textsAt(20).contains("to the roof"));
-  const std::function<void()> edits[] = {
-      [&] { tower.level(tower.at(20)).setElevation(21); },
-      [&] { tower.multistory().disconnectLevels({tower.at(20)}); },
+  const auto move = [](double from, double to) {
+    return [=](Tower& tower) { tower.level(tower.at(from)).setElevation(to); };
   };
-  for (const auto& edit : edits) {
-    const ElementId level = tower.at(20);
-    tower.change(edit);
-    EXPECT_TRUE(textsAt(tower.document.get<Level>(level)->getElevation()).contains("to the roof")) << tower.members();
-    EXPECT_EQ(findPathFaults(tower), "") << tower.members();
-    tower.document.undo();
+  const auto leave = [](double z) {
+    return [=](Tower& tower) { tower.multistory().disconnectLevels({tower.at(z)}); };
+  };
+  for (const double highest : {30, 33}) {
+    check({20, highest}, move(20, 21));
+    check({20, highest}, leave(20));
+    check({20, highest, 50}, leave(highest));
+    check({20, 31, highest + 10}, move(31, highest + 17));
+    check({20, highest, 50}, move(50, highest - 5));
   }
 }
 
