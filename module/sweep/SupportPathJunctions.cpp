@@ -75,36 +75,41 @@ bool runsThroughCorner(const SupportCurveEnd& self, const SupportCurveEnd& other
 }
 
 // The plane through the crossings of the edges of two supports that turn on a level, or change their slope without
-// turning. `forRoom`: also when that is beyond the far end of the first one.
-Owner<Plane> makeMitrePlane(const SupportCurveEnd& self, const SupportCurveEnd& other, bool forRoom) {
+// turning. One of them may be measured for its room, which may end beyond its far end.
+Owner<Plane> makeMitrePlane(const SupportCurveEnd& leader, const SupportCurveEnd& follower,
+                            const SupportCurveEnd* measured) {
   using enum CurveType;
-  const bool goesStraightOn = vecsAreParallel(self.planDirection(), other.planDirection());
-  if (self.isOnRun && other.isOnRun && self.component != other.component) return nullptr;
-  if (!goesStraightOn && !vecsAreParallel(vecCross(self.tangent(), other.tangent()), zAxis)) return nullptr;
-  if ((self.is(CylindricalHelix) || other.is(CylindricalHelix)) && (!goesStraightOn || self.is(Line) || other.is(Line)))
+  const bool goesStraightOn = vecsAreParallel(leader.planDirection(), follower.planDirection());
+  const bool areOnRuns = leader.isOnRun && follower.isOnRun;
+  if (areOnRuns && leader.component != follower.component) return nullptr;
+  if (!goesStraightOn && !vecsAreParallel(vecCross(leader.tangent(), follower.tangent()), zAxis)) return nullptr;
+  if ((leader.is(CylindricalHelix) || follower.is(CylindricalHelix)) &&
+      (!goesStraightOn || leader.is(Line) || follower.is(Line)))
     return nullptr;
-  const std::optional<CurveMeeting> meeting = intersectCurvesNearPnt(*self.curve, *other.curve, self.point());
-  if (!meeting || !acceptsParam(other, meeting->paramB) || !(forRoom || acceptsParam(self, meeting->paramA)))
+  const std::optional<CurveMeeting> meeting = intersectCurvesNearPnt(*leader.curve, *follower.curve, leader.point());
+  if (!meeting || !(&leader == measured || acceptsParam(leader, meeting->paramA)) ||
+      !(&follower == measured || acceptsParam(follower, meeting->paramB)))
     return nullptr;
   // Over uneven treads two lines of a run may end at heights that are far apart, and cross far from there.
-  if (self.isOnRun && other.isOnRun && vecLength2d(meeting->point - self.point()) > self.body.height()) return nullptr;
+  if (areOnRuns && vecLength2d(meeting->point - leader.point()) > leader.body.height()) return nullptr;
 
   // Two curves that meet with the same end have their sides the other way round.
-  const bool isReversed = self.end == other.end;
+  const bool isReversed = leader.end == follower.end;
   const auto crossEdges = [&](bool right, bool below, const XYZ& near) -> std::optional<XYZ> {
-    const double side = right ? self.body.maxX : self.body.minX;
-    double otherSide = right != isReversed ? other.body.maxX : other.body.minX;
+    const double side = right ? leader.body.maxX : leader.body.minX;
+    double otherSide = right != isReversed ? follower.body.maxX : follower.body.minX;
     if (goesStraightOn) otherSide = isReversed ? -side : side;  // the bodies may differ in width
-    const Owner<GCurve> edge = copyEdge(self, side, below ? -self.body.minY : 0),
-                        otherEdge = copyEdge(other, otherSide, below ? -other.body.minY : 0);
+    const Owner<GCurve> edge = copyEdge(leader, side, below ? -leader.body.minY : 0),
+                        otherEdge = copyEdge(follower, otherSide, below ? -follower.body.minY : 0);
     const auto crossing = edge && otherEdge ? intersectCurvesNearPnt(*edge, *otherEdge, near) : std::nullopt;
     return crossing ? std::optional(crossing->point) : std::nullopt;
   };
-  const std::optional<XYZ> left = crossEdges(false, false, self.point()), right = crossEdges(true, false, self.point());
+  const std::optional<XYZ> left = crossEdges(false, false, leader.point()),
+                           right = crossEdges(true, false, leader.point());
   if (!left || !right) return nullptr;
-  // Bodies that wind are twisted, so both supports must take one edge below: that on the inside of the bend.
+  // Bodies that wind are twisted: below it is the edge on the inside of the bend.
   const bool isBelowRight =
-      vecCross2d(self.curve->firstDerivative(self.end, true), self.curve->secondDerivative(self.end, true)) < 0;
+      vecCross2d(leader.curve->firstDerivative(leader.end, true), leader.curve->secondDerivative(leader.end, true)) < 0;
   const XYZ& above = isBelowRight ? *right : *left;
   const std::optional<XYZ> below = crossEdges(isBelowRight, true, above);
   XYZ normal;
@@ -113,14 +118,13 @@ Owner<Plane> makeMitrePlane(const SupportCurveEnd& self, const SupportCurveEnd& 
 }
 
 // Where the paths cross in plan; they end apart when a short support lies between them.
-Owner<Plane> makeBendPlane(const SupportCurveEnd& self, const SupportCurveEnd& other) {
-  const auto& [leader, follower] = leadsAtJoint(self, other) ? std::tie(self, other) : std::tie(other, self);
+Owner<Plane> makeBendPlane(const SupportCurveEnd& leader, const SupportCurveEnd& follower) {
   XYZ origin = leader.point();
   if (const auto crossing = findDrawnCornerInPlan(*leader.curve, *follower.curve, origin);
       crossing && vecLength2d(crossing->point - origin) <=
                       vecLength2d(follower.point() - origin) + leader.body.width() + follower.body.width())
     origin = crossing->point;
-  for (const SupportCurveEnd* at : {&self, &other})
+  for (const SupportCurveEnd* at : {&leader, &follower})
     origin += at->planDirection() * lengthLackingUnderNextTreads(*at, origin);
   return makeOwner<Plane>(origin, leader.planDirection());
 }
@@ -172,23 +176,26 @@ Owner<Plane> makeUprightMitre(const SupportCurveEnd& self, const SupportCurveEnd
   return makeOwner<Plane>(left->point, normal);
 }
 
-// `forRoom`: as far as the first support has its room for itself, which ends before the corner.
-Owner<Surface> makeCut(SupportCurveEnd self, SupportCurveEnd other, bool forRoom) {
-  SupportCurveEnd& follower = leadsAtJoint(self, other) ? other : self;
-  const Owner<GLine> settled = copyParallelTo(&follower == &self ? other : self, follower);
+// It is found from the joint as a whole, in one order, whichever of the two asks where it ends. `forRoom`: as far as
+// that one has its room for itself, which ends before a corner.
+Owner<Surface> makeCut(const SupportCurveEnd& self, const SupportCurveEnd& other, bool forRoom) {
+  const bool leads = leadsAtJoint(self, other);
+  SupportCurveEnd leader = leads ? self : other, follower = leads ? other : self;
+  const SupportCurveEnd &own = leads ? leader : follower, &next = leads ? follower : leader;
+  const Owner<GLine> settled = copyParallelTo(leader, follower);
   if (settled) follower.curve = settled.get();
-  if (Owner<Plane> mitre = makeMitrePlane(self, other, forRoom)) return mitre;
-  const bool ownIsHelix = self.is(CurveType::CylindricalHelix);
-  SupportCurveEnd &helix = ownIsHelix ? self : other, &arc = ownIsHelix ? other : self;
+  if (Owner<Plane> mitre = makeMitrePlane(leader, follower, forRoom ? &own : nullptr)) return mitre;
+  const bool isHelixFirst = leader.is(CurveType::CylindricalHelix);
+  SupportCurveEnd &helix = isHelixFirst ? leader : follower, &arc = isHelixFirst ? follower : leader;
   const std::array<Owner<GCurve>, 2> matched = matchHelixAndArcEnds(helix, arc);
   if (matched[0]) helix.curve = matched[0].get(), arc.curve = matched[1].get();
 
-  if (!formCorner(self, other)) return makeBendPlane(self, other);
-  const bool runsThrough = runsThroughCorner(self, other);
-  const auto& [butting, through] = runsThrough ? std::tie(other, self) : std::tie(self, other);
-  if (!self.hasFlatSides || !other.hasFlatSides || (!self.isCarriage && missesSide(butting, through)))
-    if (Owner<Plane> mitre = makeUprightMitre(self, other)) return mitre;
-  return makeCornerCut(self, other, !forRoom && runsThrough);
+  if (!formCorner(leader, follower)) return makeBendPlane(leader, follower);
+  const bool runsThrough = runsThroughCorner(own, next);
+  const auto& [butting, through] = runsThrough ? std::tie(next, own) : std::tie(own, next);
+  if (!leader.hasFlatSides || !follower.hasFlatSides || (!butting.isCarriage && missesSide(butting, through)))
+    if (Owner<Plane> mitre = makeUprightMitre(leader, follower)) return mitre;
+  return makeCornerCut(own, next, !forRoom && runsThrough);
 }
 
 // What the cuts at its ends leave of the shortest edge; below zero where they cross.
