@@ -114,9 +114,10 @@ double StairsSupportUtils::computeDepthLackingUnderSteps(const StairsSupport& su
                        (line ? std::cos(getLineSlopeAngle(*line)) : 1);
 
   const Steps steps(*run);
-  // Of two carriages at a corner the lower one runs through.
+  // Of two carriages at a corner the lower one runs through. At the top of the run it goes on to the next treads.
   const std::array toSides{findLengthsBeyond(support, body, 0), findLengthsBeyond(support, body, 1)};
-  const std::array beyond{toSides[0].start, toSides[1].end};
+  const bool isTopOfRun = run->getAdjacentSupportGeomRefTag(support.getHostRefCrvTag(), 1) < 0;
+  const std::array beyond{toSides[0].start, isTopOfRun ? steps.rearOffset : toSides[1].end};
   double rise = -1e9;
   for (const double offset : {body.minX, body.maxX})
     if (const Owner<GCurve> edge = path->offset(offset))
