@@ -112,6 +112,26 @@ void closeHairs(CurveLoop& outline) {
   }
 }
 
+// Nor have two of them a corner that turn back on each other: the shorter one drops out, and what it covered of the
+// other one.
+void dropSpikes(CurveLoop& outline, OwnerArr<GCurve>& dropped) {
+  for (int i = 0; i < outline.numCurves() && outline.numCurves() > 3;) {
+    const int next = (i + 1) % outline.numCurves();
+    GCurve &before = *outline.getCurve(i), &after = *outline.getCurve(next);
+    if (vecDist(before.getEnd(1), after.getEnd(0)) > drawingTolerance || findDrawnSenseAtJoint(before, after) >= 0 ||
+        !lieOnOneDrawnCarrier(before, after)) {
+      ++i;
+      continue;
+    }
+    const bool isAfterLonger = before.approxLength() < after.approxLength();
+    const GCurve& shorter = isAfterLonger ? before : after;
+    GCurve& longer = isAfterLonger ? after : before;
+    longer.setEndParam(!isAfterLonger, longer.closestPoint(shorter.getEnd(!isAfterLonger), false).param);
+    dropped.append(outline.remove(isAfterLonger ? i : next));
+    i = std::max(i - 1, 0);
+  }
+}
+
 // Solids that share an edge must not end it at two places that are one to the kernel. So a side gives way to the moved
 // edge beside it, and the curve at its other end takes its place. One that goes on in line with it stays where it is.
 void dropVanishingSides(CurveLoop& outline, const std::vector<const GCurve*>& moved, OwnerArr<GCurve>& dropped) {
@@ -134,33 +154,19 @@ void dropVanishingSides(CurveLoop& outline, const std::vector<const GCurve*>& mo
   }
 }
 
-// Of the polygon through points of the curves; positive when they run counter-clockwise.
+// Of the polygon through points of the curves, each of which begins where the one before it ends; positive when they
+// run counter-clockwise. Of an outline with moved edges it is that before they were moved.
 double areaOf(std::span<const Owner<GCurve>> curves) {
   constexpr int pieces = 8;
-  std::vector<XYZ> points;
-  for (const Owner<GCurve>& curve : curves)
-    for (int i = 0; i <= pieces; ++i) points.push_back(curve->evaluate(1. * i / pieces, true));
   double area = 0;
-  for (std::size_t i = 0; i < points.size(); ++i) area += vecCross2d(points[i], points[(i + 1) % points.size()]) / 2;
+  XYZ at;
+  for (const Owner<GCurve>& curve : curves)
+    for (int i = 0; i < pieces; ++i) {
+      const XYZ step = curve->evaluate((i + 1.) / pieces, true) - curve->evaluate(1. * i / pieces, true);
+      area += vecCross2d(at, step) / 2;
+      at += step;
+    }
   return area;
-}
-
-// The outline before its edges were moved: the first of successive ones began where the curve before it ends.
-std::vector<Owner<GCurve>> moveBack(const CurveLoop& outline, const std::vector<bool>& isMoved) {
-  const auto first = std::ranges::find(isMoved, false) - isMoved.begin();
-  std::vector<Owner<GCurve>> curves;
-  XYZ shift;
-  for (int i = 0; i < outline.numCurves() && first < outline.numCurves(); ++i) {
-    const int at = static_cast<int>(first + i) % outline.numCurves();
-    Owner<GCurve> curve = outline.getCurve(at)->copy();
-    if (!isMoved[static_cast<std::size_t>(at)])
-      shift = {};
-    else if (!isMoved[static_cast<std::size_t>((at + outline.numCurves() - 1) % outline.numCurves())])
-      shift = curves.back()->getEnd(1) - curve->getEnd(0);
-    curve->move(shift);
-    curves.push_back(std::move(curve));
-  }
-  return curves;
 }
 
 // The part of the ring from a place on one curve to a place on another.
@@ -296,7 +302,7 @@ Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, cons
     if (isMoved[order.size()]) moved.push_back(curve.get());
     order.push_back(curve.get());
   }
-  const double areaBefore = areaOf(moveBack(outline, isMoved));
+  const double areaBefore = areaOf(outline.getCurveArray());
   std::vector<Stretch> stretches = takeApart(outline, isMoved);
   const std::size_t count = stretches.size();
   const auto atEachSide = [&](const auto& work) {
@@ -310,6 +316,7 @@ Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, cons
   atEachSide([&](Stretch& edge, int end, Stretch& side) { cutSide(edge, end, side, gapTags, dropped); });
   for (Stretch& stretch : stretches)
     for (Owner<GCurve>& curve : stretch.curves) outline.append(std::move(curve));
+  dropSpikes(outline, dropped);
   closeHairs(outline);
   OwnerArr<GCurve> trimmed;
   if (const Err err = outline.trimCurvesToNbrs({.joinWhatCannotMeet = true, .gapTags = gapTags}, &trimmed, true))

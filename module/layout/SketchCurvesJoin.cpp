@@ -2,16 +2,24 @@
 
 #include "Orbisk/Relations.h"
 #include "Tarvek/Vectors.h"
+#include "curves/DrawnCurves.h"
 #include "layout/SketchFailure.h"
 
 using Result = StairsSketchCurvesJoinResult;
 
 namespace {
 
-// Parameters of one carrier that differ by less are one place, as for the host's intersections.
-constexpr double samePlace = 1e-7;
-
 bool isUsable(const GCurve& curve) { return curve.isBound() && !curve.isTooShort(); }
+
+// But for the rounding of their ends: where two such lines cross says nothing.
+bool lieOnOneLine(const GCurve& a, const GCurve& b) {
+  const auto *lineA = as<GLine>(&a), *lineB = as<GLine>(&b);
+  if (!lineA || !lineB || !findDrawnSense(*lineA, *lineB)) return false;
+  const auto& [shorter, longer] =
+      a.approxLength() < b.approxLength() ? std::tie(*lineA, *lineB) : std::tie(*lineB, *lineA);
+  return std::ranges::all_of(shorter.getEnds(),
+                             [&](const XYZ& end) { return pntLineDist(end, longer) < vertexTolerance; });
+}
 
 void addMeeting(SketchCurvesJoin& join, double onFirst, double onSecond) {
   join.paramsOnFirst.push_back(onFirst);
@@ -27,8 +35,8 @@ Result classifyPoints(const SketchCurvesJoin& join, const GCurve& first, const G
   return endOfSecond ? Result::SecondEndOnFirst : Result::Crossing;
 }
 
-// Both curves lie on one carrier, so the second one is a range [low, high] of the first one's parameter, and on a
-// circle that range repeats with every turn.
+// Both curves lie on one carrier but for a hair, so the second one is a range [low, high] of the first one's parameter,
+// and on a circle that range repeats with every turn.
 SketchCurvesJoin joinOnOneCarrier(const GCurve& first, const GCurve& second, bool extendFirst) {
   double period = 0;
   const bool isCyclic = first.isParamCyclic(&period);
@@ -40,6 +48,7 @@ SketchCurvesJoin joinOnOneCarrier(const GCurve& first, const GCurve& second, boo
   const double paramAtLow = second.getEndParam(sameSense ? 0 : 1), paramAtHigh = second.getEndParam(sameSense ? 1 : 0);
 
   SketchCurvesJoin join;
+  const double samePlace = vertexTolerance / vecLength(first.firstDerivative(start));
   double shared = 0;
   const int turns = isCyclic ? 2 : 0;
   for (int turn = -turns; turn <= turns; ++turn) {
@@ -80,7 +89,7 @@ SketchCurvesJoin stairsSketchCurvesJoin(const GCurve* first, const GCurve* secon
   if (first == second) return {Result::Identical, {}, {}};
   if (!isUsable(*first) || !isUsable(*second)) return {Result::Invalid, {}, {}};
 
-  if (curvesAreCoincident(*first, *second)) {
+  if (curvesAreCoincident(*first, *second) || lieOnOneLine(*first, *second)) {
     if (boundedSecond || !boundedFirst) return joinOnOneCarrier(*first, *second, !boundedFirst);
     SketchCurvesJoin join = joinOnOneCarrier(*second, *first, true);
     std::swap(join.paramsOnFirst, join.paramsOnSecond);

@@ -19,6 +19,13 @@ double distanceOnGround(const GCurve& curve, const XYZ& point) {
   return curve.closestPoint(atHeight(point, 0), false).distance;
 }
 
+// In plan, positive on the side on which the other riser lies.
+double getDistanceTowards(const GLine& other, const GLine& riser, const XYZ& point) {
+  const XYZ start = riser.getEnd(0), ahead = riser.unitTangent(0, true);
+  const double distance = vecCross2d(ahead, point - start);
+  return vecCross2d(ahead, other.evaluate(0.5, true) - start) < 0 ? -distance : distance;
+}
+
 // An arc of more than a turn meets things more than once, so it is searched in pieces.
 OwnerArr<GCurve> splitIntoSimplePieces(const GCurve& curve) {
   const double span = curve.getEndParams().length();
@@ -120,8 +127,8 @@ double TreadWalk::findProgress(int tread, const XYZ& point) const {
   double behind = distanceOnGround(*front, point), ahead = distanceOnGround(*back, point);
   if (const auto* a = as<GLine>(front), *b = as<GLine>(back); a && b) {
     const XYZ onGround = atHeight(point, 0);
-    behind = pntLineDist(onGround, *a);
-    ahead = pntLineDist(onGround, *b);
+    behind = getDistanceTowards(*b, *a, onGround);
+    ahead = getDistanceTowards(*a, *b, onGround);
     if (const auto apex = findDrawnCornerInPlan(*a, *b, a->getEnd(0))) {
       const double radius = std::max({vecDist(apex->point, onGround), behind, ahead, almostZero});
       behind = radius * std::asin(behind / radius);

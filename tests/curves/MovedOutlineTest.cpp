@@ -90,6 +90,17 @@ TEST(MovedOutline, ARiserThatEndsNextToACornerEndsThere) {
             "(0.0003,0,0)-(0,-1,0)-(3,1,0)-(3,3.5996,0)-(0.0003,0,0) 2 3 4 5");
 }
 
+// The riser behind a post is moved past it, and a line joins it to the post. That line turns back on the boundary.
+TEST(MovedOutline, AnEdgeThatTurnsBackOnItsNeighbourButForAHairDropsOut) {
+  for (const double hair : {0., 1e-7, -1e-6, 1e-5}) {
+    CurveLoop box = polyline({{2, 3, 0}, {1, 3 + hair, 0}, {0, 3, 0}, {0, 0, 0}, {2, 0, 0}, {2, 3, 0}});
+    for (int i = 0; i < 5; ++i) box.getCurve(i)->setId(static_cast<CurveId>(i + 1));
+    EXPECT_EQ(moveEdges(std::move(*box.copy()), {{0, 0}, {2, 1.2}, {4, 0}}),
+              "(2,3,0)-(1.2,3,0)-(1.2,0,0)-(2,0,0)-(2,3,0) 1 3 4 5")
+        << hair;
+  }
+}
+
 // Of three blocks in the corner of a winder: the two risers of the middle one end at nearly the same place.
 TEST(MovedOutline, CornersNextToThoseOfTheNeighbourAreTheSame) {
   const CurveLoop below = closedPolyline({{0, 0, 0}, {3, -3, 0}, {3, 0, 0}});

@@ -65,6 +65,14 @@ const JoinCase joinCases[] = {
        return line({3, 0, 0}, {2, 0, 0});
      },
      Result::EndToEnd, 1},
+    {"one line continues the other, a hair aslant",
+     [] {
+       return line({0, 0, 0}, {2, 0, 0});
+     },
+     [] {
+       return line({5, 1e-6, 0}, {2, 0, 0});
+     },
+     Result::EndToEnd, 1},
     {"on one line, apart",
      [] {
        return line({0, 0, 0}, {2, 0, 0});

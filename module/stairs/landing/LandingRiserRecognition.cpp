@@ -2,6 +2,7 @@
 
 #include "Orbisk/CurveLoop.h"
 #include "Tarvek/DebugLog.h"
+#include "curves/MovedOutline.h"
 #include "layout/CurveLoopOverlap.h"
 #include "stairs/component/ComponentMatching.h"
 
@@ -129,6 +130,10 @@ SplitLandingBoundary splitLandingBoundary(const CurveLoop& raw, const Arr<Joined
     else
       split.risers[run] = flip ? std::pair(n - 1 - to, n - 1 - from) : std::pair(from, to);
   }
+  // The solids of the two share that side, so it must be one line.
+  std::vector<const CurveLoop*> sides;
+  for (const JoinedRiser& riser : risers) sides.push_back(riser.curves.get());
+  takeSidesOf(sides, boundary);
   if (flip) boundary.flip();
   return split;
 }

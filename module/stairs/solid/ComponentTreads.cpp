@@ -2,6 +2,7 @@
 
 #include "Tarvek/DebugLog.h"
 #include "curves/CurveHistTypes.h"
+#include "curves/DrawnCurves.h"
 #include "curves/MovedOutline.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/component/TreadLoops.h"
@@ -15,6 +16,10 @@
 #include "sweep/tread/CutterPieces.h"
 
 namespace {
+
+// Carriages are cut by the united blocks of several components, and sides that are meant to be one may lie a hair
+// apart. So where a component goes on in a higher one, its blocks reach under it.
+constexpr double reachUnderNext = drawingTolerance;
 
 // The slant of the riser between a landing and each run before or after it.
 crs::Map<ElementId, double> slantsAtLanding(const StairsRunAndLanding& landing, bool previous) {
@@ -74,6 +79,9 @@ Err ComponentTreads::makeOutline(int index, int curveType, const Offsets& offset
     crs::Map<ElementId, double> ofRuns;
     StairsRunAndLandingUtils::computeTreadOrFillerOffset(access, m_component.getId(), ofRuns, treadOutline,
                                                          notchAtEnds);
+    if (curveType == CurveHistType::fillerOutline && !m_component.hasMonolithicSupport())
+      for (const StairsRunAndLanding* next : ComponentNeighbours(m_component).next)
+        ofRuns[next->getId()] += reachUnderNext;
     outline = StairsLanding::makeTreadLoopWithOffset(access, m_component.getId(), &m_build.generator,
                                                      CurveHistType::treadOutline, ofRuns, &m_gapTags);
     if (!outline) return ErrCode::failed;
@@ -272,7 +280,8 @@ Err ComponentTreads::describeFillers(Arr<FillerRecord>& fillers) const {
     bool isSlanted = true;
     Offsets offsets = offsetsOf(i, m_slant, false, false, &isSlanted);
     if (i == m_numTreads - 1 && m_next)
-      offsets.rear = offsetsOf(i, firstSlantOf(*m_next, m_next->getNosingProfileLoop().get()), false, false).rear;
+      offsets.rear = offsetsOf(i, firstSlantOf(*m_next, m_next->getNosingProfileLoop().get()), false, false).rear +
+                     (m_component.hasMonolithicSupport() ? 0 : reachUnderNext);
     FillerRecord filler;
     Err err = describeFiller(i, offsets, isSlanted ? m_slant : 0, filler, fillers.empty() ? nullptr : &fillers.back());
     if (!err && bearsNosings) {

@@ -345,7 +345,7 @@ class CutterBuilder {
     const ClimbingPiece climbing(record);
     if (record.isStepped()) {
       Owner<Geometry> boxes = m_build.newGeometry();
-      return record.component.createSteppedCutterGeom(record.info(), boxes, climbing.before.has_value())
+      return record.component.createSteppedCutterGeom(record.info(), boxes, climbing.before.has_value(), m_sides)
                  ? nullptr
                  : std::move(boxes);
     }
@@ -649,8 +649,8 @@ static int findHighestTreadAbove(const CurveLoop& outline, const StairsRunLayout
 }
 
 // One box a tread, from the structural depth below it to well above the treads that it reaches under.
-Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Owner<Geometry>& cutter,
-                                                 bool hasPrevious) const {
+Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Owner<Geometry>& cutter, bool hasPrevious,
+                                                 const std::vector<const CurveLoop*>& blocks) const {
   const auto fail = [](const char* text) { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, text); };
   const auto* run = as<StairsRun>(this);
   if (!run || !getStairs()) return fail("Only run may have stepped bottuon surface type");
@@ -663,13 +663,14 @@ Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Ow
   const int end = run->isWinderRun() || run->isSpiralRun() ? numTreads : record.m_lastRiser;
   const int firstTread = getStartTreadNumber();
   OwnerArr<Geometry> boxes;
-  Owner<CurveLoop> below;
+  std::vector<const CurveLoop*> neighbours = blocks;
+  OwnerArr<CurveLoop> outlines;
   for (int r = record.m_firstRiser; r < end; ++r) {
     const BlockOffsets offsets = blockOffsetsOf(*this, r);
     const double setBack = r == 0 && !hasPrevious ? 0 : offsets.front + depth;
     Owner<CurveLoop> outline =
         makeOutlineBetweenRisers(*this, r, r + 1, -setBack, offsets.rear + depth, &build.generator, true);
-    if (below && outline) takeSidesOf(*below, *outline);
+    if (outline) takeSidesOf(neighbours, *outline);
     const double bottom = getHeightAtRiserNew(r) - getTreadOrLandingThickness(r) - depth;
     // The next tread may be that of another record, or of the component above.
     const int highest = outline ? findHighestTreadAbove(*outline, getCompatibleCrvInfo(), r + 1, numTreads + 1) : r;
@@ -678,7 +679,8 @@ Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Ow
         outline ? makeFlatCutterPiece(*outline, bottom, top - bottom, {build, firstTread + r, getFillerMaterialId()})
                 : nullptr);
     if (!boxes.back()) return ErrCode::failed;
-    below = std::move(outline);
+    neighbours.push_back(outline.get());
+    outlines.append(std::move(outline));
   }
   if (uniteOrCollect(*cutter, std::move(boxes))) return ErrCode::ok;
   postFailure(*this, AscendraFailures::CannotDrawStairsError);

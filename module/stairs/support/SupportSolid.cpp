@@ -128,11 +128,14 @@ std::vector<std::pair<const StairsRunAndLanding*, int>> getHostsBeyond(const Sta
     Arr<ElementId> skipped;
     const JoinedSupport joined = support.getNonShortJoinedSupportAtEnd(end, &skipped);
     if (!joined) continue;
-    add(joined.support->getHostComponent(), end);
+    const bool isOnOtherRun = StairsSupportUtils::areSupportsOnDifferentRuns(support, *joined.support);
+    // The steps of a flight that turns back lie beside the support, or a hair over it.
+    if (!isOnOtherRun ||
+        !StairsSupportUtils::runsBack(support.getPathEnd(end), joined.support->getPathEnd(joined.end)))
+      add(joined.support->getHostComponent(), end);
     for (const ElementId id : skipped) add(support.getOther<StairsSupport>(id)->getHostComponent(), end);
     // Flights that meet at a point of their landing have no support there.
-    if (const auto* run = as<StairsRun>(support.getHostComponent());
-        run && StairsSupportUtils::areSupportsOnDifferentRuns(support, *joined.support))
+    if (const auto* run = as<StairsRun>(support.getHostComponent()); run && isOnOtherRun)
       add(run->getJoinedStairsComponent(end), end);
   }
   return hosts;

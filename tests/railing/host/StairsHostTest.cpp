@@ -2,6 +2,7 @@
 #include "Orbisk/RayHit.h"
 #include "Paths.h"
 #include "curves/CurveArrays.h"
+#include "curves/DrawnCurves.h"
 #include "fixtures/House.h"
 #include "fixtures/ShapedRuns.h"
 
@@ -74,6 +75,21 @@ void expectPiecesWhereTheWholeLies(const StairsElement& stairs) {
       if (flipped) sketch.flip();
       expectPiecesWhereTheWholeLies(stairs, sketch);
     }
+}
+
+// Wherever a sketch ends between two risers, or a hair beside one.
+TEST(StairsHost, AnEndNextToARiserIsAsHighAsTheSlopeThere) {
+  House house({});
+  house.scope->commit();
+  const StairsRun& run = house.run(0);
+  const double tread = run.getActualTreadDepth(), riser = house.stairs().getActualRiserHeight();
+  for (const double beyond : {-0.02, -0.008, -0.003, 0., 0.003, 0.006, 0.008, 0.01, 0.02}) {
+    const double end = 5 * tread + beyond;
+    const CurveLoop before = layOn(run, polyline({{2, 1.4, 0}, {end, 1.4, 0}})),
+                    after = layOn(run, polyline({{end, 1.4, 0}, {8, 1.4, 0}}));
+    for (const double height : {before.last()->getEnd(1).z, after.first()->getEnd(0).z})
+      EXPECT_NEAR(height, (1 + end / tread) * riser, drawingTolerance) << beyond;
+  }
 }
 
 class FlightsAsHostTest : public testing::TestWithParam<FlightPlan> {};

@@ -1,6 +1,7 @@
 // The default types in all plans, against volumes computed by hand.
 #include "TolvaneDB/PatternHelper.h"
 #include "TolvaneDB/StyleSettings.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Categories.h"
 #include "stairs/solid/SolidHouse.h"
 #include "stairs/support/StairsSupport.h"
@@ -44,7 +45,9 @@ TEST_P(DefaultSolids, AgreeWithTheSizesOfTheType) {
     EXPECT_NEAR(box.getMax().z, run.getTopElevation() - s.tread, 1e-7);
     if (method == Method::Assembled) {
       EXPECT_TRUE(bodyOf(run).geomIsEmpty());
-      EXPECT_NEAR(volumeOf(*run.getFillerGeom()), (risers - 1) * s.depth * s.width * 5 * s.riser, 1e-7);
+      const double underLanding = i < house.landings.count() ? drawingTolerance : 0;
+      EXPECT_NEAR(volumeOf(*run.getFillerGeom()), ((risers - 1) * s.depth + underLanding) * s.width * 5 * s.riser,
+                  1e-7);
       EXPECT_EQ(run.getFillerGeom()->numSolids(), 1);
       continue;
     }
