@@ -3,7 +3,6 @@
 #include "stairs/component/ComponentMatching.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
-#include "stairs/landing/StairsLanding.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/solid/SpiralSteps.h"
@@ -130,8 +129,7 @@ std::vector<std::pair<const StairsRunAndLanding*, int>> getHostsBeyond(const Sta
     if (!joined) continue;
     const bool isOnOtherRun = StairsSupportUtils::areSupportsOnDifferentRuns(support, *joined.support);
     // The steps of a flight that turns back lie beside the support, or a hair over it.
-    if (!isOnOtherRun ||
-        !StairsSupportUtils::runsBack(support.getPathEnd(end), joined.support->getPathEnd(joined.end)))
+    if (!isOnOtherRun || !StairsSupportUtils::runsBack(support.getPathEnd(end), joined.support->getPathEnd(joined.end)))
       add(joined.support->getHostComponent(), end);
     for (const ElementId id : skipped) add(support.getOther<StairsSupport>(id)->getHostComponent(), end);
     // Flights that meet at a point of their landing have no support there.
@@ -184,36 +182,15 @@ void StairsSupportBaseGStep::applySupportEndCuts(const StairsSupport& support, G
 
 // -- Cut by the filler
 
-// Where a component meets the other one, which lies beyond that end of it.
-static Owner<CurveLoop> copyRiserTowards(const StairsRunAndLanding& component, const StairsRunAndLanding& other,
-                                         int end) {
-  if (const auto* landing = as<StairsLanding>(&component)) return landing->getRiserCurves(other.getId());
-  Owner<CurveLoop> first, last;
-  as<StairsRun>(&component)->getFirstAndLastRiserCuves(&first, &last);
-  return end ? std::move(last) : std::move(first);
-}
-
 // Components are joined across a hair, which would cut a carriage in two: the steps beyond that end are moved up to
 // those of the host, and a little into them.
 static XYZ findWayAcrossHair(const StairsSupport& support, int end) {
   const JoinedSupport next = support.getJoinedSupportAtEndRegardlessOfShortness(end);
-  if (!next || !support.getSupportPathCurve() || next.support->getHostCompId() == support.getHostCompId()) return {};
-  const StairsRunAndLanding &host = *support.getHostComponent(), &other = *next.support->getHostComponent();
-  const Owner<CurveLoop> own = copyRiserTowards(host, other, end), riser = copyRiserTowards(other, host, next.end);
-  if (!own || !riser || own->isEmpty() || riser->isEmpty()) return {};
-  const XYZ outwards = support.getPathEnd(end).planDirection() * (end ? 1 : -1);
-  double gap = 0;
-  for (const XYZ& corner : {riser->first()->getEnd(0), riser->last()->getEnd(1)}) {
-    const auto feet =
-        own->getCurveArray() | std::views::transform([&](const Owner<GCurve>& curve) {
-          return atHeight(curve->closestPoint(atHeight(corner, curve->getEnd(0).z), false).point, corner.z);
-        });
-    const XYZ foot = *std::ranges::min_element(feet, {}, [&](const XYZ& point) { return vecDist(point, corner); });
-    const double along = vecDot(corner - foot, outwards);
-    if (std::abs(along) > std::abs(gap)) gap = along;
-  }
-  return std::abs(gap) > almostZero && isJoinDistance(std::abs(gap)) ? outwards * -(std::abs(gap) + vertexTolerance)
-                                                                     : XYZ();
+  const GCurve *own = support.getSupportHostRefCrv(), *other = next ? next.support->getSupportHostRefCrv() : nullptr;
+  if (!own || !other) return {};
+  const XYZ outwards = SupportCurveEnd{own, end}.planDirection() * (end ? 1 : -1);
+  const double gap = vecDot(other->getEnd(next.end) - own->getEnd(end), outwards);
+  return std::abs(gap) > almostZero && isJoinDistance(std::abs(gap)) ? outwards * -(gap + vertexTolerance) : XYZ();
 }
 
 Owner<Geometry> StairsSupportCutByHostFillerGStep::collectFillers(const StairsSupport& support) {
