@@ -32,9 +32,6 @@ class TreadWalk {
   explicit TreadWalk(std::vector<TreadOutline> treads = {}, double tolerance = vertexTolerance);
 
   bool holds(int tread, const XYZ& point) const { return holds(tread, point, m_tolerance); }
-  bool isOnEdge(int tread, const XYZ& point) const {
-    return findPlace(tread, point, m_tolerance) == WithinState::onBoundary;
-  }
   std::vector<int> findTreadsAt(const XYZ& point) const { return findTreadsAt(point, m_tolerance); }
   std::vector<int> findTreadsAt(const XYZ& point, double tolerance) const;
   // A curve goes on from one tread to the other, at these parameters. Those between them are too narrow there for a

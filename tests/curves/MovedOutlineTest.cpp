@@ -79,7 +79,8 @@ TEST(MovedOutline, TwoRisersMayMeetInAPoint) {
   for (double turn = 0; turn < twoPi; turn += 0.37) {
     std::vector<XYZ> corners{{0, 0, 0}, {3, 0, 0}, {3, 1, 0}};
     for (XYZ& corner : corners) corner = rotatePtAboutAxis(corner, {}, zAxis, turn) + XYZ(71.3, -19.6, 0);
-    for (const double inwards : {0., 0.1}) EXPECT_NE(moveEdges(closedPolyline(corners), {{0, inwards}, {2, 0}}), "none") << turn;
+    for (const double inwards : {0., 0.1})
+      EXPECT_NE(moveEdges(closedPolyline(corners), {{0, inwards}, {2, 0}}), "none") << turn;
   }
 }
 

@@ -22,10 +22,13 @@ struct MiddleOfTread {
     };
     front = lower.evaluate(across, true);
     way = atHeight(upper.evaluate(across, true) - front, 0);
-    going = std::abs(vecCross2d(way, directionOf(lower)));
+    square = vecCross(directionOf(lower), zAxis);
+    if (vecDot(square, way) < 0) square = -square;
+    going = vecDot(square, way);
     tapers = std::abs(vecCross2d(directionOf(lower), directionOf(upper))) > 0.01;
   }
   XYZ front, way;  // to its back
+  XYZ square;      // to its front, up the flight
   double going;    // at right angles to its front
   bool tapers;
 };
@@ -58,7 +61,7 @@ class DepthOfFlight {
   // Under a point of the tread whose top is so high; 1 is its back.
   Depths find(const MiddleOfTread& tread, double along, double height) const {
     Depths depths = m_type.getUndersideSurfaceType() == StairsUndersideSurfaceType::Stepped
-                        ? findStepped(along * tread.going, height)
+                        ? findStepped(tread, along, height)
                         : findSmooth(tread, along);
     for (double* depth : {&depths.least, &depths.most})
       *depth = height - std::max(std::min(height - *depth, m_bottomBehind), m_bottomBefore);
@@ -68,23 +71,29 @@ class DepthOfFlight {
   std::vector<MiddleOfTread> treads;
 
  private:
-  // What lies under the tread before it reaches back under this one, as far as it is deep.
-  Depths findStepped(double position, double height) const {
+  // What lies under the treads before it reaches back under this one, as far as it is deep.
+  Depths findStepped(const MiddleOfTread& tread, double along, double height) const {
     const double own = m_run.getTreadThickness() + m_type.getStructuralDepth();
-    const bool isFirst = height < m_run.getStairs()->getStairsBottomElevation() + 1.5 * m_riser;
     constexpr double slack = 0.02;
-    return {own + (!isFirst && position < m_type.getStructuralDepth() - slack ? m_riser : 0),
-            own + (!isFirst && position < m_type.getStructuralDepth() + m_overhang + slack ? m_riser : 0)};
+    const XYZ point = tread.front + tread.way * along;
+    const auto depthWithin = [&](double reach) {
+      double depth = own;
+      for (const MiddleOfTread* at = &tread; at != treads.data() && vecDot(point - at->front, at->square) < reach; --at)
+        depth += m_riser;
+      return std::min(depth, height - m_run.getStairs()->getStairsBottomElevation());
+    };
+    return {depthWithin(m_type.getStructuralDepth() - slack),
+            depthWithin(m_type.getStructuralDepth() + m_overhang + slack)};
   }
 
-  // Where treads taper, the bottom leads from one line across the flight to the next: it has the slope of the whole
-  // flight, and lies as deep as somewhere under a tread, give or take a little.
+  // At right angles to the slope, which is that of the whole flight where treads taper. The bottom of a winder is
+  // smoother than its treads: it lies as deep as somewhere under a tread, give or take a little.
   Depths findSmooth(const MiddleOfTread& tread, double along) const {
     constexpr double aside = 0.25;
     const double slope = m_riser / (m_isWound ? m_going : tread.going);
     const double atBack = m_run.getTreadThickness() + m_run.computeTreadRearOffset() * slope +
                           m_type.getStructuralDepth() * std::hypot(1, slope);
-    if (m_isWound) return {atBack - aside * m_riser, atBack + (1 + aside) * m_riser};
+    if (m_run.isWinderRun()) return {atBack - aside * m_riser, atBack + (1 + aside) * m_riser};
     return {atBack + (1 - along) * m_riser, atBack + (1 - along) * m_riser};
   }
 

@@ -263,17 +263,22 @@ class RailingInspection {
     };
     std::optional<RailHeights::Fault> fault;
     for (const double height : rails.heights) {
-      const auto baseAt = [&](double position) {
-        constexpr double step = 0.01, inside = 3e-4;
+      const auto baseAt = [&](double aside, double position) {
+        constexpr double step = 0.01;
         const Sample here = sampleAt(line, position), before = sampleAt(line, std::max(position - step, 0.)),
                      after = sampleAt(line, std::min(position + step, line.length));
         const double slope = (topAt(after) - topAt(before)) / vecDist(after.point, before.point);
-        return atHeight(findPlace(line.curve, position / line.length, line.side * inside),
+        return atHeight(findPlace(line.curve, position / line.length, line.side * aside),
                         topAt(here) - height - rails.top * std::hypot(1, slope));
       };
-      fault = RailHeights(m_treads, line.length, static_cast<int>(samples.size()), baseAt, line.bend)
-                  .findFault([&](double z) { return isOnLevel(z); }, headroom);
-      if (!fault) return;
+      // Between two flights without a well it stands on one of them, and nobody draws just on their line.
+      constexpr double inside = 3e-4, byHand = 2.5e-3;
+      for (const double aside : {inside, byHand, -byHand}) {
+        fault = RailHeights(m_treads, line.length, static_cast<int>(samples.size()), std::bind_front(baseAt, aside),
+                            line.bend)
+                    .findFault([&](double z) { return isOnLevel(z); }, headroom);
+        if (!fault) return;
+      }
     }
     report(*rails.element, fault->place, fault->text);
   }

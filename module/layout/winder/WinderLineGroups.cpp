@@ -6,6 +6,7 @@
 
 #include "Orbisk/Relations.h"
 #include "Tarvek/Vectors.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 #include "layout/StairsRunLayoutInfo.h"
 
@@ -40,14 +41,44 @@ int innerSideOf(const StairsRunLayoutInfo& layout) { return lengthOf(layout, 0) 
 
 // -- Lines
 
+// See WinderLineInfo::bend.
+std::vector<XYZ> sampleBend(const RiserChain& riser) {
+  constexpr int numSteps = WinderLineInfo::numBendSteps;
+  const int last = riser.numSegments() - 1;
+  if (last < 0) return {};
+  const XYZ from = riser.getCurve(0)->getEnd(0), to = riser.getCurve(last)->getEnd(1);
+  double length = 0, passed = 0, deepest = 0;
+  for (int segment = 0; segment <= last; ++segment) length += riser.getCurve(segment)->approxLength();
+  std::vector<XYZ> bend;
+  for (int i = 0, segment = 0; i <= numSteps; ++i) {
+    const double share = static_cast<double>(i) / numSteps;
+    while (segment < last && passed + riser.getCurve(segment)->approxLength() < share * length)
+      passed += riser.getCurve(segment++)->approxLength();
+    const GCurve& curve = *riser.getCurve(segment);
+    const XYZ point = curve.evaluate(std::min((share * length - passed) / curve.approxLength(), 1.), true);
+    bend.push_back(atHeight(point - vecLinCom(1 - share, from, share, to), 0));
+    deepest = std::max(deepest, vecLength(bend.back()));
+  }
+  return deepest > drawingTolerance ? bend : std::vector<XYZ>();
+}
+
+std::vector<XYZ> mixBends(const std::vector<XYZ>& from, const std::vector<XYZ>& to, double share) {
+  std::vector<XYZ> bend(std::max(from.size(), to.size()));
+  for (std::size_t i = 0; i < bend.size(); ++i)
+    bend[i] = (from.empty() ? XYZ() : from[i] * (1 - share)) + (to.empty() ? XYZ() : to[i] * share);
+  return bend;
+}
+
 class WinderLineFinder {
  public:
   WinderLineFinder(const StairsRunLayoutInfo& layout, double firstHeight, double riserHeight)
-      : m_layout(layout), m_firstHeight(firstHeight), m_riserHeight(riserHeight) {}
+      : m_layout(layout), m_firstHeight(firstHeight), m_riserHeight(riserHeight) {
+    for (RiserIterator riser = layout.begin(); !riser.isDone(); ++riser) m_bends.push_back(sampleBend(*riser.get()));
+  }
 
   Err generateInfoByWinder() {
     for (RiserIterator riser = m_layout.begin(); !riser.isDone(); ++riser) {
-      if (!riser.get() || !as<GLine>(riser.get()->getCurve(0))) return ErrCode::missing;
+      if (!riser.get() || !riser.get()->getCurve(0)) return ErrCode::missing;
       const RiserIntersectionInfo *left = m_layout.getRiserIntInfoPtr(riser, true),
                                   *right = m_layout.getRiserIntInfoPtr(riser, false);
       if (!left || !right) return warnAnd("Missing riser int info.");
@@ -71,7 +102,7 @@ class WinderLineFinder {
       if (const Err err = m_layout.getPositionBetweenRisers(side != 0, before, after, ratio, places[1 - side].segId,
                                                             places[1 - side].param))
         return warnAnd("getPositionBetweenRisers fails in WinderLineInfoGroup::generateInfoByCorner.", err);
-      if (const Err err = addLine(places, before.position(), ratio)) return err;
+      if (const Err err = addLine(places, before.position(), ratio, side)) return err;
     }
     return ErrCode::ok;
   }
@@ -80,9 +111,9 @@ class WinderLineFinder {
 
  private:
   // A line that nearly falls on one that is there would leave a sliver between them.
-  Err addLine(const std::array<ChainPosition, 2>& places, int tread, double ratio) {
+  Err addLine(const std::array<ChainPosition, 2>& places, int tread, double ratio, int corner = -1) {
     constexpr double leastShare = 1e-2, leastDepth = 1e-3;
-    WinderLineInfo info{.height = m_firstHeight + (tread + ratio) * m_riserHeight};
+    WinderLineInfo info{.height = m_firstHeight + (tread + ratio) * m_riserHeight, .corner = corner};
     const auto next =
         std::ranges::lower_bound(lines, info.height - leastShare * m_riserHeight, {}, &WinderLineInfo::height);
     if (next != lines.end() && next->height < info.height + leastShare * m_riserHeight) return ErrCode::ok;
@@ -94,17 +125,46 @@ class WinderLineFinder {
           lengthBetweenRisers(m_layout, side, m_layout.getRiserItorAtIdx(tread), m_layout.getRiserItorAtIdx(tread + 1));
       ends[side] = curve->evaluate(places[side].param);
       info.slopes[side] = m_riserHeight / std::max(depth, leastDepth);
-      info.tangents[side] = curve->unitTangent(places[side].param);
+      info.tangents[side] =
+          curve->unitTangent(places[side].param) * (m_layout.doesBoundaryGoUpstairs(side == 0) ? 1 : -1);
       info.segments[side] = places[side].segId;
     }
     info.line.setEnds(ends[0], ends[1]);
+    info.drawn = info.line;
+    info.bend = mixBends(m_bends[static_cast<std::size_t>(tread)], m_bends[static_cast<std::size_t>(tread) + 1], ratio);
     lines.insert(next, info);
     return ErrCode::ok;
   }
 
   const StairsRunLayoutInfo& m_layout;
   double m_firstHeight, m_riserHeight;
+  std::vector<std::vector<XYZ>> m_bends;  // of the risers
 };
+
+// The underside goes straight from line to line. Where a boundary bulges outwards, the lines reach as far beyond it as
+// that takes.
+void clearBulges(Arr<WinderLineInfo>& lines, const BoundaryChain& boundary, int side) {
+  const Arr<WinderLineInfo> original = lines;
+  for (int segment = 0; segment < boundary.numSegments(); ++segment) {
+    const auto* arc = as<GArc>(boundary.getCurve(segment));
+    const auto isOnArc = [&](int i) {
+      return original.isValidIndex(i) &&
+             arc->closestPoint(original[i].line.getEnd(side), false).distance < drawingTolerance;
+    };
+    for (int i = 0; arc && i < lines.count(); ++i) {
+      const XYZ end = original[i].line.getEnd(side), outwards = asUnitOrZero(end - original[i].line.getEnd(1 - side));
+      const double bulge = vecDot(outwards, asUnitOrZero(atHeight(end - arc->getCenter(), 0)));
+      if (!isOnArc(i) || bulge < almostZero) continue;
+      double excess = 0;
+      for (const int other : {i - 1, i + 1})
+        if (isOnArc(other)) {
+          const double half = std::min(vecDist(original[other].line.getEnd(side), end) / 2 / arc->getRadius(), 0.9);
+          excess = std::max(excess, arc->getRadius() * (1 / std::sqrt(1 - half * half) - 1));
+        }
+      lines[i].moveWinderLineEnd(side, original[i].evaluateWinderLineEnd(side) + outwards * (excess / bulge));
+    }
+  }
+}
 
 // -- Ends that fall together
 
@@ -115,6 +175,16 @@ std::array<double, 2> measureOrder(const WinderLineInfo& from, const WinderLineI
   return {vecCross2d(asUnitOrZero(from.line.getDirVec()), step), vecCross2d(asUnitOrZero(to.line.getDirVec()), step)};
 }
 
+// Turns a line about its corner until it leads that far past the point, which lies round the corner.
+void turnAtCorner(WinderLineInfo& line, const XYZ& point, double distance) {
+  const int other = 1 - line.corner;
+  const XYZ corner = line.evaluateWinderLineEnd(line.corner), far = line.evaluateWinderLineEnd(other);
+  const XYZ arm = (corner - far) * (other == 0 ? 1 : -1), step = point - corner;
+  const double change = vecCross2d(line.tangents[other], step) * (other == 0 ? -1 : 1);
+  const double missing = distance * vecLength(arm) - vecCross2d(arm, step);
+  if (std::abs(change) > almostZero) line.moveWinderLineEnd(other, far + line.tangents[other] * (missing / change));
+}
+
 // Where one of two lines ends before it would cross the other, its end makes room for that of the other.
 void makeRoom(WinderLineInfo& from, WinderLineInfo& to, int side, double gap) {
   const auto [passed, left] = measureOrder(from, to, side);
@@ -123,8 +193,14 @@ void makeRoom(WinderLineInfo& from, WinderLineInfo& to, int side, double gap) {
     const XYZ forwards = vecCross(zAxis, asUnitOrZero(line.line.getDirVec()));
     line.moveWinderLineEnd(side, line.evaluateWinderLineEnd(side) + forwards * distance);
   };
-  if (passed < gap / 4) moveEnd(from, passed - gap);
-  if (left < gap / 4) moveEnd(to, gap - left);
+  if (passed < gap / 4 && from.corner == side)
+    turnAtCorner(from, to.evaluateWinderLineEnd(side), gap);
+  else if (passed < gap / 4)
+    moveEnd(from, passed - gap);
+  if (left < gap / 4 && to.corner == side)
+    turnAtCorner(to, from.evaluateWinderLineEnd(side), -gap);
+  else if (left < gap / 4)
+    moveEnd(to, gap - left);
 }
 
 // Lines that meet at the boundary, or nearly so, would cross beyond it. They are set side by side there.
@@ -248,6 +324,16 @@ Arr<Group> groupWinderLines(Arr<WinderLineInfo> lines, int innerSide) {
 }
 }  // namespace
 
+XYZ WinderLineInfo::evaluateAcross(double share) const {
+  constexpr double hair = 1. / 64;
+  if (share <= 0 || share >= 1) return evaluateWinderLineEnd(share <= 0 ? 0 : 1);
+  const double param = std::lerp(-overshoot, 1 + overshoot, share);
+  const bool isDrawn =
+      vecDist(line.getEnd(0), drawn.getEnd(0)) < hair && vecDist(line.getEnd(1), drawn.getEnd(1)) < hair;
+  const GLine& along = isDrawn ? drawn : line;
+  return along.evaluate(along.rawParam(param));
+}
+
 void WinderLineInfo::moveWinderLineEnd(int side, const XYZ& point) {
   std::array ends{evaluateWinderLineEnd(0), evaluateWinderLineEnd(1)};
   ends[side] = point;
@@ -266,6 +352,7 @@ Err findWinderLines(const StairsRunLayoutInfo& layout, double firstHeight, doubl
     for (int side : {innerSideOf(layout), 1 - innerSideOf(layout)})
       if (const Err err = finder.generateInfoByCorner(side)) return err;
   lines = std::move(finder.lines);
+  for (int side : {0, 1}) clearBulges(lines, *boundaryOf(layout, side), side);
   for (int side : {0, 1}) spreadEnds(lines, side);
   return ErrCode::ok;
 }

@@ -7,15 +7,22 @@ class StairsRunLayoutInfo;
 // What it has twice is for the left side and for the right one.
 struct WinderLineInfo {
   GLine line;
+  GLine drawn;  // before its ends made room for those of others
   double height = 0;
+  int corner = -1;  // the side that has one there, when the line is no riser
   std::array<double, 2> slopes{};
-  std::array<XYZ, 2> tangents;  // of the boundaries, in plan
+  std::array<XYZ, 2> tangents;  // of the boundaries, in plan, up the run
   std::array<int, 2> segments{};
+  static constexpr int numBendSteps = 16;
+  std::vector<XYZ> bend;  // how far the riser lies beside the line, at equal steps along it; empty for a straight one
 
   static constexpr double overshoot = 1. / 1024;  // of its length, lest a face of the underside end on the boundary
 
   double getWinderLineEndParam(int side) const { return line.rawParam(side == 0 ? -overshoot : 1 + overshoot); }
   XYZ evaluateWinderLineEnd(int side) const { return line.evaluate(getWinderLineEndParam(side)); }
+  // From one of these ends to the other. Where they moved by a hair, the way between them stays on the drawn line: steps
+  // of the body end there, and faces that nearly fall together cannot be cut.
+  XYZ evaluateAcross(double share) const;
   // Lets it pass through the point there; the other such end stays.
   void moveWinderLineEnd(int side, const XYZ& point);
 };

@@ -111,10 +111,11 @@ class RowMaker {
 
   // That far from one line to the next.
   UndersideRow makeRowBetween(const WinderLineInfo& from, const WinderLineInfo& to, double share, int piece) const {
-    const auto endOn = [&](int side) {
-      return vecLinCom(1 - share, from.evaluateWinderLineEnd(side), share, to.evaluateWinderLineEnd(side));
-    };
-    return makeRow(endOn(0), endOn(1), std::lerp(from.height, to.height, share), piece);
+    return makeRow(
+        [&](double across) {
+          return vecLinCom(1 - share, from.evaluateAcross(across), share, to.evaluateAcross(across));
+        },
+        std::lerp(from.height, to.height, share), piece);
   }
 
   // Each side goes on at its own slope.
@@ -124,7 +125,8 @@ class RowMaker {
     const auto endOn = [&](int side) {
       return line.evaluateWinderLineEnd(side) + line.tangents[side] * ((height - line.height) / line.slopes[side]);
     };
-    return makeRow(endOn(0), endOn(1), height, piece);
+    const XYZ left = endOn(0), right = endOn(1);
+    return makeRow([&](double across) { return vecLinCom(1 - across, left, across, right); }, height, piece);
   }
 
   // Where treads are narrower than the offset of their steps, several lines may lie before the first of these steps.
@@ -138,21 +140,23 @@ class RowMaker {
                   before = side == 0 ? std::max(i - 1, 0) : std::min(last - i + 1, last);
         double& height = row.points[static_cast<std::size_t>(place)].z;
         height =
-            std::min(height, findHeightBefore(points[static_cast<std::size_t>(before)], lastLine) + m_shape.leeway);
+            std::min(height, findHeightBefore(points[static_cast<std::size_t>(before)], lastLine) + m_shape.leeway());
       }
   }
 
  private:
-  UndersideRow makeRow(const XYZ& left, const XYZ& right, double height, int piece) const {
+  template <class PointAt>
+  UndersideRow makeRow(const PointAt& pointAt, double height, int piece) const {
+    const double width = vecDist(pointAt(0), pointAt(1));
     std::vector<double> shares{0, 0.25, 0.5, 0.75, 1};
     for (int side : {0, 1}) {
-      const double nearest = m_isNarrow[side] ? std::min(m_shape.stepOffset / vecDist(left, right), 3. / 64) : 1. / 16;
+      const double nearest = m_isNarrow[side] ? std::min(m_shape.stepOffset / width, 3. / 64) : 1. / 16;
       const int farthest = m_isNarrow[side] ? 4 : m_isTapering[side] ? 2 : 0;
       for (int i = 1; i <= farthest; i *= 2) shares.push_back(side == 0 ? i * nearest : 1 - i * nearest);
     }
     std::ranges::sort(shares);
     UndersideRow row{.piece = piece};
-    for (const double share : shares) row.points.push_back(atHeight(vecLinCom(1 - share, left, share, right), height));
+    for (const double share : shares) row.points.push_back(atHeight(pointAt(share), height));
     return row;
   }
 
@@ -172,6 +176,55 @@ class RowMaker {
   std::array<bool, 2> m_isTapering{};  // triangles that are much longer there than wide would show as teeth
 };
 
+// One row on each line, and one beyond each end: the underside is level along the risers, and the deeper the steeper it
+// is, where these do not lie square to the way up.
+Arr<UndersideRow> followBentRisers(const Arr<WinderLineInfo>& lines, const WinderUndersideShape& shape) {
+  constexpr int last = WinderLineInfo::numBendSteps;
+  constexpr double steepest = 4, leastExtension = 0.25;  // times the mean slope; of a tread
+  const auto pointOn = [](const WinderLineInfo& line, int i) {
+    const double across = static_cast<double>(i) / last;
+    return line.evaluateAcross(across) + (line.bend.empty() ? XYZ() : line.bend[static_cast<std::size_t>(i)]);
+  };
+  const auto steepnessAt = [&](const WinderLineInfo& from, const WinderLineInfo& to, int i) {
+    const XYZ up = atHeight(pointOn(to, i) - pointOn(from, i), 0),
+              along = atHeight(pointOn(from, std::min(i + 1, last)) - pointOn(from, std::max(i - 1, 0)), 0);
+    const double length = vecLength(up) * vecLength(along);
+    return length > almostZero ? std::min(length / std::abs(vecCross2d(along, up)), steepest) : 1;
+  };
+  Arr<UndersideRow> rows;
+  for (int line = 0; line < lines.count(); ++line) {
+    UndersideRow& row = rows.emplace_back(UndersideRow{.piece = std::max(line - 1, 0)});
+    for (int i = 0; i <= last; ++i) {
+      double steepness = 1;
+      for (const int from : {line - 1, line})
+        if (lines.isValidIndex(from) && lines.isValidIndex(from + 1))
+          steepness = std::max(steepness, steepnessAt(lines[from], lines[from + 1], i));
+      row.points.push_back(
+          atHeight(pointOn(lines[line], i), lines[line].height - shape.leeway(steepness) + shape.leeway()));
+    }
+  }
+  const auto extend = [&](const UndersideRow& end, const UndersideRow& before, double distance, int piece) {
+    UndersideRow row{.piece = piece};
+    for (std::size_t i = 0; i < end.points.size(); ++i)
+      row.points.push_back(end.points[i] + (end.points[i] - before.points[i]) * distance);
+    // Past the last riser a block follows it beyond the sides.
+    const XYZ across = atHeight(row.points.back() - row.points.front(), 0);
+    const double beyond = 2 * vecDist(row.points.front(), end.points.front()) / vecLength(across);
+    row.points.front() -= across * beyond;
+    row.points.back() += across * beyond;
+    return row;
+  };
+  const double lowest = lines[1].height - lines[0].height, highest = lines.back().height - lines.end()[-2].height;
+  const UndersideRow below = extend(
+      rows[0], rows[1], std::max((lines[0].height - shape.below.value_or(1e9)) / lowest, leastExtension), rows.count());
+  const UndersideRow above =
+      extend(rows.back(), rows.end()[-2],
+             std::max((shape.above.value_or(-1e9) - lines.back().height) / highest, leastExtension), rows.count() + 1);
+  rows.insertAt(0, below);
+  rows.append(above);
+  return rows;
+}
+
 }  // namespace
 
 Err sampleWinderUnderside(const StairsRunLayoutInfo& layout, const WinderUndersideShape& shape,
@@ -179,6 +232,8 @@ Err sampleWinderUnderside(const StairsRunLayoutInfo& layout, const WinderUndersi
   Arr<WinderLineInfo> lines;
   Arr<WinderLineInfoGroup> groups;
   if (const Err err = findWinderLines(layout, shape.firstHeight, shape.riserHeight, false, lines)) return err;
+  if (std::ranges::any_of(lines, [](const WinderLineInfo& line) { return !line.bend.empty(); }))
+    return rows = followBentRisers(lines, shape), ErrCode::ok;
   if (const Err err = buildWinderLineGroups(layout, shape.firstHeight, shape.riserHeight, shape.risersOnly, groups))
     return err;
 
@@ -197,7 +252,7 @@ Err sampleWinderUnderside(const StairsRunLayoutInfo& layout, const WinderUndersi
         rows.append(maker.makeRowBetween(from, to, static_cast<double>(strip) / numStrips, number));
         // On the line that ends a group both surfaces are level.
         if (rows.back().points[0].z < top)
-          for (XYZ& point : rows.back().points) point.z = std::min(piece->heightAt(point), point.z + shape.leeway);
+          for (XYZ& point : rows.back().points) point.z = std::min(piece->heightAt(point), point.z + shape.leeway());
         maker.lowerUnderSteps(rows.back(), next - 1);
       }
     }

@@ -12,10 +12,17 @@ struct UndersideRow {
 struct WinderUndersideShape {
   double firstHeight = 0;  // of the underside below the first riser line
   double riserHeight = 0;
-  double leeway = 0;                   // by which it may lie above a level line between two risers or on one
+  double slope = 0;                    // of the whole run
+  double waist = 0;                    // at right angles to the slope
   double stepOffset = 0;               // by which the steps of the body begin behind their riser lines
   bool risersOnly = false;             // see buildWinderLineGroups
   std::optional<double> below, above;  // heights down and up to which it goes on beyond the run
+
+  // By which it lies deeper than the waist below a level line between two risers or on one, where the run is so many
+  // times as steep as the whole.
+  double leeway(double steepness = 1) const {
+    return steepness * slope * stepOffset + waist * (std::hypot(1, steepness * slope) - 1);
+  }
 };
 
 // The underside is ruled between the two edges of each group of winder lines. The rows lie on it, in walking order: one

@@ -168,21 +168,6 @@ int KBZ_StairsRailingHostHelper::findRailingPathIndex(const Arr<const GCurve*>& 
 
 // -- Lifting a sketch
 
-ElementId KBZ_StairsRailingHostHelper::getComponentForCurve(const CurveLoop* sketch) const {
-  const StairsElement* stairs = getStairsElement();
-  Arr<ElementId> components;
-  if (stairs) stairs->getOrderedRunAndLanding(&components);
-  if (components.empty())
-    return warnAnd("It should be at least one valid stairs component in the array.", invalidElementId);
-  if (!sketch) return components.front();
-  SketchOnStairs placement(*stairs);
-  const auto carrier = std::ranges::find_if(components, [&](ElementId id) {
-    return std::ranges::any_of(sketch->getCurveArray(),
-                               [&](const auto& curve) { return curve && placement.carries(id, *curve); });
-  });
-  return carrier == components.end() ? components.front() : *carrier;
-}
-
 Err KBZ_StairsRailingHostHelper::projectCurveLoopOnHost(const CurveLoop& sketch, RailingSweepPath& path) const {
   return projectCurveLoopOnComponent(sketch, path, nullptr);
 }

@@ -28,7 +28,6 @@ class KBZ_StairsRailingHostHelper : public StairsRailingHostHelper {
   // The railing path that the flat curves follow, or -1. Its curves come as getBoundaryCurveInfos gives them.
   int findRailingPathIndex(const Arr<const GCurve*>& curves, OwnerArr<GCurve>* pathCurves, bool eitherDirection) const;
 
-  ElementId getComponentForCurve(const CurveLoop* sketch) const override;
   Err projectCurveLoopOnHost(const CurveLoop& sketch, RailingSweepPath& path) const override;
   Err projectCurveLoopOnComponent(const CurveLoop& sketch, RailingSweepPath& path,
                                   Arr<ElementId>* visited) const override;

@@ -14,8 +14,9 @@
 
 // A railing has the heights of the run or landing that lies under its sketch, and goes on from there to what begins at
 // the height to which it has come. Where flights lie above each other several such walks fit the sketch: then the one
-// counts that passes its host, of these the one that follows the most of the sketch, and of equal ones the lowest.
-// Beside the stairs a railing is level.
+// counts that passes its host, of these the one that follows the most of the sketch, and of equal ones the one that
+// starts lowest. So neither a cut in a line nor the direction of the sketch moves it to another flight. Beside the
+// stairs a railing is level.
 //
 // It would be simpler to take the heights of the first component under each curve. But in plan the third flight lies
 // over the first one, and beside a U-shaped stairs without a well both flights lie under each curve.
@@ -139,8 +140,7 @@ bool SketchOnStairs::carries(ElementId id, const GCurve& curve) {
 bool SketchOnStairs::Walk::isBetterThan(const Walk& other) const {
   const auto rank = [](const Walk& walk) { return std::tuple(walk.nearnessToHost, walk.numSides, -walk.numReturns); };
   if (rank(*this) != rank(other)) return rank(*this) > rank(other);
-  if (const bool climbs = climb > almostZero; climbs != (other.climb > almostZero)) return climbs;
-  if (std::abs(lowest - other.lowest) > vertexTolerance) return lowest < other.lowest;
+  if (std::abs(start - other.start) > vertexTolerance) return start < other.start;
   if (std::abs(length - other.length) > drawingTolerance) return length > other.length;
   return steps < other.steps - vertexTolerance;
 }
@@ -187,16 +187,20 @@ int SketchOnStairs::getNearnessToHost(const StairsRunAndLanding& element, const 
   return 0;
 }
 
-// A joint in line is a corner where the outline of a landing makes it one.
+// A joint in line is a corner where the outline of a landing has one of its own.
 bool SketchOnStairs::isCornerBetween(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) {
-  const auto followsLanding = [&](const Stretch& stretch) {
-    const double middle = (stretch.line.front().param + stretch.line.back().param) / 2;
-    return stretch.component->element->isLanding() &&
-           stretch.component->treads.isOnEdge(0, curves[stretch.curve]->evaluate(middle));
+  const auto isCorner = [](const Component& component, const XYZ& joint) {
+    const auto* landing = as<StairsLanding>(component.element);
+    return landing && std::ranges::any_of(landing->getTopFace()->getFirstLoop()->getCurveArray(),
+                                          [&](const auto& edge) { return coincideInPlan(edge->getEnd(0), joint); });
   };
-  for (std::size_t i = from.curve; i < to.curve; ++i)
-    if (findDrawnSenseAtJoint(*curves[i], *curves[i + 1]) != 1) return true;
-  return from.curve != to.curve && (followsLanding(from) || followsLanding(to));
+  for (std::size_t i = from.curve; i < to.curve; ++i) {
+    const XYZ joint = curves[i]->getEnd(1);
+    if (findDrawnSenseAtJoint(*curves[i], *curves[i + 1]) != 1 || isCorner(*from.component, joint) ||
+        isCorner(*to.component, joint))
+      return true;
+  }
+  return false;
 }
 
 std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GCurve*>& curves, ElementId hostId) {
@@ -204,21 +208,25 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
   std::vector<Stretch> stretches = findAllStretches(curves);
   std::vector<Walk> walks;  // the best to each stretch
   std::vector<bool> goesOn(stretches.size());
-  // It comes back to a component that it has left, or turns back on its own line, as beside two flights without a well.
+  // It comes back to a component that it has left, or down the run that it has climbed, where the next flight lies
+  // beside that without a well.
   const auto isReturn = [&](int before, const Stretch& to) {
-    const Stretch& last = stretches[before];
-    if (last.component == to.component)
-      return last.curve + 1 == to.curve && findDrawnSenseAtJoint(*curves[last.curve], *curves[to.curve]) == -1;
-    for (int i = before; i >= 0; i = walks[i].before)
-      if (stretches[i].component == to.component) return true;
+    const auto getRise = [](const Stretch& stretch) {
+      return stretch.line.back().height - stretch.line.front().height;
+    };
+    bool hasLeft = false;
+    for (int i = before; i >= 0; i = walks[i].before) {
+      const bool isThere = stretches[i].component == to.component;
+      if (isThere && (hasLeft || getRise(stretches[i]) * getRise(to) < 0)) return true;
+      hasLeft |= !isThere;
+    }
     return false;
   };
   for (const Stretch& to : stretches) {
     const HeightKnot &start = to.line.front(), &end = to.line.back();
     const Walk alone{.nearnessToHost = getNearnessToHost(*to.component->element, host ? host->element : nullptr),
                      .numSides = 1,
-                     .climb = end.height - start.height,
-                     .lowest = std::min(start.height, end.height),
+                     .start = start.height,
                      .length = end.param - start.param};
     std::optional<Walk> best;
     for (int i = 0; i < std::ssize(walks); ++i) {
@@ -230,8 +238,6 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
       walk.nearnessToHost = std::max(walk.nearnessToHost, alone.nearnessToHost);
       walk.numSides += isCornerBetween(curves, from, to);
       walk.numReturns += isReturn(i, to);
-      walk.climb += alone.climb;
-      walk.lowest = std::min(walk.lowest, alone.lowest);
       walk.length += alone.length;
       walk.steps += std::abs(start.height - from.line.back().height);
       if (!best || walk.isBetterThan(*best)) best = walk;

@@ -45,7 +45,7 @@ class SketchOnStairs {
   struct Walk {
     int before = -1;  // the last but one stretch, or none
     int nearnessToHost = 0, numSides = 0, numReturns = 0;
-    double climb = 0, lowest = 0, length = 0, steps = 0;
+    double start = 0, length = 0, steps = 0;  // where it starts is a height
 
     bool isBetterThan(const Walk& other) const;
   };

@@ -87,10 +87,6 @@ bool StairsRailingHostHelper::isCurveWithinComponent(const GCurve&) const {
   return warnAnd("It is expected, that the curve will be adjusted to a stairs component.", false);
 }
 
-ElementId StairsRailingHostHelper::getComponentForCurve(const CurveLoop*) const {
-  return getHost() ? getHost()->getId() : invalidElementId;
-}
-
 // A ramp only tells how steep it is, and a path may cross it aslant. At the end of a slope the part behind counts.
 double StairsRailingHostHelper::getSlopeAngleAlong(const XYZ& direction, const XYZ& point,
                                                    const SurfaceHeight& ground) const {

@@ -45,8 +45,6 @@ class StairsRailingHostHelper : public RailingHostHelper {
   virtual OwnerArr<StairsContourLoop> getStairsBoundaryContourLoops() const;
   // Whether a stretch of the curve lies on the run or landing that is the host, in plan.
   virtual bool isCurveWithinComponent(const GCurve& curve) const;
-  // The run or landing from which the sketch is laid onto the stairs.
-  virtual ElementId getComponentForCurve(const CurveLoop* sketch) const;
   // Both ask the treads first, then the upper faces of the geometry.
   std::optional<SurfaceHeight> getHostElevationAtPoint(const XYZ& point, const XYZ& direction, double lowerLimit,
                                                        double upperLimit, const Geometry* hostGeometry) const override;

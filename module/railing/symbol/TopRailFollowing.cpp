@@ -10,7 +10,8 @@ void attachTopLineCurve(RailingSweepSegment& segment, const GCurve& curve) {
   segment.acquireOneSegmentProjectionData(makeOwner<RailingSweepSegmentProjectionData>(curve.copy()));
 }
 
-// A transition belongs to the segments on both of its sides.
+// A transition belongs to the segments on both of its sides. A rail that has yet to follow a shortened path also has
+// curves over segments that are gone; once it has followed, the balusters are laid out anew.
 void distributeTopLine(const TopRailShape& topRail, RailingSweepPath& path) {
   RailingSweepSegment* current = path.getSegment(0);
   std::vector<const GCurve*> transitions;
@@ -27,8 +28,6 @@ void distributeTopLine(const TopRailShape& topRail, RailingSweepPath& path) {
         current = segment;
         attachTopLineCurve(*current, *curve);
         for (const GCurve* transition : std::exchange(transitions, {})) attachTopLineCurve(*current, *transition);
-      } else {
-        warnAnd("An unexpected segment index.");
       }
     }
 }

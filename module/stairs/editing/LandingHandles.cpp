@@ -261,8 +261,13 @@ Err StairsAutomaticLandingCell::moveAutomaticLandingEdge(const Face& side, const
   LandingOffsets offsets = getOffsets();
   const LandingOffsets::Side old = offsets.of(edge->side);
   const double wanted = getDistanceOutwards(side, trf.transformPoint(centre->point));
-  // How far the side comes out; none when that leaves no landing.
-  const auto moveBy = [&](double distance) -> std::optional<double> {
+  const auto getChange = [&] {
+    const LandingOffsets::Side& now = offsets.of(edge->side);
+    const std::array changes{now[0] - old[0], now[1] - old[1]};
+    return std::abs(changes[0]) > std::abs(changes[1]) ? changes[0] : changes[1];
+  };
+  // How far the side comes out, seen from where it was and from where it is then; none when that leaves no landing.
+  const auto moveBy = [&](double distance) -> std::optional<std::array<double, 2>> {
     for (const std::size_t run : {0, 1})
       if (movesAtRun[run]) offsets.of(edge->side)[run] = std::max(0., old[run] + distance);
     const auto params =
@@ -271,22 +276,29 @@ Err StairsAutomaticLandingCell::moveAutomaticLandingEdge(const Face& side, const
     const auto curves = params ? LandingCurves::create(*params, &ignored) : nullptr;
     if (!curves) return {};
     const auto& moved = edge->side == 0 ? curves->getLeftBoundaryCurves() : curves->getRightBoundaryCurves();
-    const auto distanceOf = [&](const Owner<GCurve>& curve) {
-      return getDistanceOutwards(side, curve->evaluate(0.5, true));
-    };
-    if (moved.count() == numOnSide) return distanceOf(moved[edge->position]);
     // A side that comes to lie in line with its neighbours is one edge with them.
-    const auto nearest = std::ranges::min_element(
-        moved, {}, [&](const Owner<GCurve>& curve) { return std::abs(distanceOf(curve) - wanted); });
-    return nearest == moved.end() ? std::nullopt : std::optional(distanceOf(*nearest));
+    if (moved.count() != numOnSide) return std::array{getChange(), getChange()};
+    const GCurve& curve = *moved[edge->position];
+    const XYZ middle = curve.evaluate(0.5, true);
+    const double comesOut = getDistanceOutwards(side, middle);
+    if (numOnSide > 1) return std::array{comesOut, comesOut};  // its edges keep to the directions of the runs
+    const XYZ outwards = vecCross(zAxis, curve.unitTangent(0.5, true)) * (edge->side == 0 ? 1 : -1);
+    return std::array{comesOut, vecDot(atHeight(middle - centre->point, 0), outwards)};
   };
-  std::optional<double> moved = moveBy(wanted);
-  if (!moved || std::abs(*moved) <= almostZero || (*moved > 0) != (wanted > 0)) return ErrCode::failed;
+  // Else it runs along the way of its ends, or could not be dragged back.
+  const auto comesAlong = [&](const std::array<double, 2>& moved) {
+    constexpr double leastShare = 0.25;
+    return std::ranges::all_of(moved, [&](double distance) { return distance / getChange() >= leastShare; });
+  };
+  // Back to the runs it may go in any case.
+  const auto isSound = [&](const auto& moved) {
+    return moved && std::abs(getChange()) > almostZero && (wanted < 0 || comesAlong(*moved));
+  };
+  const auto moved = moveBy(wanted);
+  if (!isSound(moved)) return ErrCode::failed;
   // A slanting side comes out less than its ends do.
-  const std::size_t run = movesAtRun[0] ? 0 : 1;
-  const double change = offsets.of(edge->side)[run] - old[run];
-  if (!doublesAlmostEqual(*moved, change)) moved = moveBy(wanted * change / *moved);
-  if (!moved) return ErrCode::failed;
+  if (const double change = getChange(); comesAlong(*moved) && !doublesAlmostEqual(moved->front(), change))
+    if (!isSound(moveBy(wanted * change / moved->front()))) return ErrCode::failed;
   storeOffsets(offsets, order->numOnSide);
   return ErrCode::ok;
 }

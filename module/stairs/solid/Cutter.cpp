@@ -8,6 +8,7 @@
 #include "Tarvek/Engine.h"
 #include "Tarvek/StoredBytes.h"
 #include "curves/CurveHistTypes.h"
+#include "curves/DrawnCurves.h"
 #include "curves/MovedOutline.h"
 #include "curves/StairsGapTagHelper.h"
 #include "frame/AscendraFailures.h"
@@ -63,25 +64,31 @@ Owner<CurveLoop> makeOutlineBetweenRisers(const StairsRunAndLanding& run, int fi
   return err ? nullptr : std::move(outline);
 }
 
-// By which the helices of a run's records pass the middles of its riser lines higher than these lie: between straight
-// sides treads that taper do not turn by equal angles.
-double findHelixLift(const StairsRun& run) {
-  const OwnerArr<CurveLoop> risers = run.getOrderedRisers();
-  double lift = 0;
-  for (const Owner<StairsRunInfo>& record : run.getStairsRunInfos()) {
-    if (record->m_runType != StairsRunInfoType::Spiral) continue;
-    const double low = record->m_bndBox.getMin().v, high = record->m_bndBox.getMax().v;
-    const int first = record->m_firstRiser, last = std::min(record->m_lastRiser, risers.count() - 1);
-    for (int i = first; i <= last; ++i) {
-      const CurveLoop& riser = *risers[i];
-      const XYZ arm = (riser.first()->getEnd(0) + riser.last()->getEnd(1)) / 2 - record->m_origin;
-      const double share = static_cast<double>(record->m_flipped ? last - i : i - first) / std::max(last - first, 1);
-      const double angle = putInRange(std::atan2(arm.y, arm.x), std::lerp(low, high, share), twoPi);
-      const double height = record->m_zeroHeight + (record->m_flipped ? -angle : angle) * record->m_slope;
-      lift = std::max(lift, height - run.getHeightAtRiserNew(i));
-    }
+// Whether the treads of the record wind as a helix does, about an axis that lies beside them. Between straight sides
+// treads that taper do not turn by equal angles.
+bool isHelix(const StairsRunInfo& record, const StairsRun& run) {
+  if (record.m_runType != StairsRunInfoType::Spiral || record.m_bndBox.getMin().u < leastHelixRadius) return false;
+  const double low = record.m_bndBox.getMin().v, high = record.m_bndBox.getMax().v;
+  const int first = record.m_firstRiser, last = record.m_lastRiser;
+  for (int i = first; i <= last; ++i) {
+    const GCurve& riser = *run.getCompatibleCrvInfo().getRiserItorAtIdx(i).get()->getCurve(0);
+    const XYZ arm = riser.evaluate(0.5, true) - record.m_origin;
+    const double share = static_cast<double>(record.m_flipped ? last - i : i - first) / (last - first);
+    const double angle = putInRange(std::atan2(arm.y, arm.x), std::lerp(low, high, share), twoPi);
+    const double height = record.m_zeroHeight + (record.m_flipped ? -angle : angle) * record.m_slope;
+    if (std::abs(height - run.getHeightAtRiserNew(i)) > drawingTolerance) return false;
   }
-  return lift;
+  return true;
+}
+
+// Whether the underside of a drawn flight is more than planes or one helix.
+bool tapersOrBends(const StairsRun& run) {
+  for (auto riser = run.getCompatibleCrvInfo().begin(); !riser.isDone(); ++riser)
+    if (riser.get()->numSegments() > 1 || !as<GLine>(riser.get()->getCurve(0))) return true;
+  const OwnerArr<StairsRunInfo>& records = run.getStairsRunInfos();
+  return std::ranges::any_of(records, [&](const Owner<StairsRunInfo>& record) {
+    return record->m_runType == StairsRunInfoType::Spiral && (records.count() > 1 || !isHelix(*record, run));
+  });
 }
 
 // One run record of a component, among those before and after it.
@@ -91,7 +98,10 @@ struct PlacedRecord {
 
   const StairsRunInfo& info() const { return *component.getStairsRunInfos()[static_cast<std::size_t>(number)]; }
   const StairsRun* run() const { return as<StairsRun>(&component); }
-  bool isWinder() const { return run() && run()->isWinderRun(); }
+  // With an underside that goes from riser to riser.
+  bool isWinder() const {
+    return run() && (run()->isWinderRun() || (run()->isSketchedRun() && !isStepped() && tapersOrBends(*run())));
+  }
   bool isSpiralRun() const { return run() && run()->isSpiralRun(); }
   bool isFlat() const { return info().m_runType == StairsRunInfoType::Flat; }
   bool isHelix() const { return info().m_runType == StairsRunInfoType::Spiral; }
@@ -135,7 +145,6 @@ struct PlacedRecord {
     Underside result{[&of = component](double slope) { return of.getRunCarriageHeightAdjusted(slope); },
                      component.getTreadOrLandingThickness(anyTread), riserHeightOf(component)};
     result.maxHelixSlope = StairsRailingGRepConstructionUtils::getMaxEnvelopeRatio(component.getStairsRunInfos(), 9);
-    if (run() && run()->isSketchedRun()) result.helixLift = findHelixLift(*run());
     return result;
   }
   double rise() const {
@@ -208,9 +217,10 @@ Interval findHelixRadii(const ClimbingPiece& piece) {
   return {std::max(inner - leastHelixRadius, std::min(inner / 2, leastHelixRadius)), outer + leastHelixRadius};
 }
 
+constexpr double helixOvershoot = 0.006981317007977311;  // radians, lest its end coincide with that of the filler
+
 // Along the base helix of a spiral run, over the nosings; angles count from the first riser. None without that helix.
 std::optional<HelixSlab> makeCutterHelix(const StairsRun& run, double startDistance, double endDistance, bool hasNext) {
-  constexpr double overshoot = 0.006981317007977311;  // lest its end coincide with that of the filler
   const StairsCommonRunCell* cell = run.getCommonRunCell();
   const auto* base =
       cell && !cell->getBasePath().empty() ? as<GCylindricalHelix>(cell->getBasePath()[0].get()) : nullptr;
@@ -218,7 +228,8 @@ std::optional<HelixSlab> makeCutterHelix(const StairsRun& run, double startDista
   if (turn <= almostZero) return {};
   const double bottom = run.getHeightAtRiserNew(0), top = run.getHeightAtRiserNew(run.getNumberOfTreads());
   const double innerRadius = std::max(base->getRadius() - run.getActualRunWidth() / 2, leastHelixRadius);
-  const double from = -startDistance / innerRadius, to = turn + endDistance / innerRadius + (hasNext ? 0 : overshoot);
+  const double from = -startDistance / innerRadius,
+               to = turn + endDistance / innerRadius + (hasNext ? 0 : helixOvershoot);
   const XYZ outwards = atHeight(base->getEnd(0) - base->getBasePnt(), 0);
   const bool isClockwise = vecCross2d(outwards, base->unitTangent(0, true)) < 0;
   return HelixSlab{.centre = atHeight(base->getBasePnt(), bottom),
@@ -239,7 +250,6 @@ void addCollar(const StairsRun& run, const Underside& underside, double innerRad
 }
 
 std::optional<HelixSlab> findHelixSlab(const ClimbingPiece& piece) {
-  constexpr double freeEndGrowth = 0.2;  // radians; the outline of the run cuts it back
   const StairsRunInfo& info = piece.record.info();
   const Interval radii = findHelixRadii(piece);
   const double meanRadius = (radii.start + radii.end) / 2;
@@ -253,12 +263,12 @@ std::optional<HelixSlab> findHelixSlab(const ClimbingPiece& piece) {
     const auto& base = static_cast<const GCylindricalHelix&>(*run.getCommonRunCell()->getBasePath()[0]);
     drop = underside.drop(std::abs(slab->rise) / base.getRadius());
   } else {
-    double atMin = piece.helixStartDistance() / meanRadius + (piece.before ? 0 : freeEndGrowth);
+    double atMin = piece.helixStartDistance() / meanRadius + (piece.before ? 0 : helixOvershoot);
     double atMax = piece.helixEndDistance() / meanRadius;
     // Beside a post the last block goes far round it.
     if (!piece.after)
       atMax =
-          freeEndGrowth + std::max(atMax, std::asin(std::min(piece.blockEndOffset() / info.m_bndBox.getMin().u, 1.)));
+          helixOvershoot + std::max(atMax, std::asin(std::min(piece.blockEndOffset() / info.m_bndBox.getMin().u, 1.)));
     if (info.m_flipped) std::swap(atMin, atMax);
     slab = HelixSlab{.centre = atHeight(info.m_origin, info.m_zeroHeight),
                      .angles = {info.m_bndBox.getMin().v - atMin, info.m_bndBox.getMax().v + atMax},
@@ -301,10 +311,9 @@ std::optional<double> computeRunInfoCutElevation(const PlacedRecord& record) {
 
 class CutterBuilder {
  public:
-  CutterBuilder(const StairsRunAndLanding& owner, const Arr<FillerRecord>& fillers, const SolidBuild& build, bool retry)
+  CutterBuilder(const StairsRunAndLanding& owner, const Arr<FillerRecord>& fillers, const SolidBuild& build)
       : m_owner(owner),
         m_build(build),
-        m_retry(retry),
         m_standsAlone(owner.isLanding() && owner.getStairsType()->createNotch_()),
         m_sides(outlinesOf(fillers)) {}
 
@@ -351,8 +360,7 @@ class CutterBuilder {
     Owner<Geometry> piece = record.isWinder()  ? makeWinderPiece(climbing, style)
                             : record.isHelix() ? makeHelixPiece(climbing, style)
                                                : makePlanarPiece(climbing, style);
-    const bool isBounded = record.isHelix() && !record.isWinder() && !record.isSpiralRun();
-    if (piece && !isBounded) cutWhereSteeper(climbing, style, *piece);
+    if (piece) cutWhereSteeper(climbing, style, *piece);
     return piece;
   }
 
@@ -502,15 +510,14 @@ class CutterBuilder {
     // At a free end it goes on below the last riser, as far as there is a block to cut.
     const std::optional<double> below = bottomOf(piece.before),
                                 above = piece.after ? bottomOf(piece.after) : piece.record.run()->getTopElevation();
-    for (const bool mode : {m_retry, !m_retry}) {
-      Owner<Geometry> solid = m_build.newGeometry();
-      if (piece.record.component.generateWinderUnderside(solid, below ? &*below : nullptr, above ? &*above : nullptr,
-                                                         style.material, mode) != ErrCode::ok)
-        continue;
-      hideEdgesBetweenTangentFaces(*solid, nullptr, smoothAngle);
-      return solid;
-    }
-    return nullptr;
+    // A drawn flight has the depth under each riser that straight ones have; that of a winder is smoother.
+    const bool risersOnly = !piece.record.run()->isWinderRun();
+    Owner<Geometry> solid = m_build.newGeometry();
+    if (piece.record.component.generateWinderUnderside(solid, below ? &*below : nullptr, above ? &*above : nullptr,
+                                                       style.material, risersOnly) != ErrCode::ok)
+      return nullptr;
+    hideEdgesBetweenTangentFaces(*solid, nullptr, smoothAngle);
+    return solid;
   }
 
   // Booleans with wound faces are slow: of a neighbouring spiral, what lies next to the joint is enough.
@@ -524,61 +531,30 @@ class CutterBuilder {
       slab.angles.end = std::min(slab.angles.end, slab.angles.start + kept);
   }
 
-  // That of a sketched run is cut back to the run's outline.
   Owner<Geometry> makeHelixPiece(const ClimbingPiece& piece, const CutterPieceStyle& style) const {
     std::optional<HelixSlab> slab = findHelixSlab(piece);
     if (slab && piece.record.isSpiralRun() && &piece.record.component != &m_owner) keepEndAtOwner(piece, *slab);
-    if (!slab || piece.record.isSpiralRun()) return slab ? makeHelixCutterPiece(*slab, style) : nullptr;
-
-    const StairsRunAndLanding& run = piece.record.component;
-    const StairsRunInfo& info = piece.record.info();
-    const double bottom = run.getMinHeight() - run.getStairs()->getStairsHeight();
-    const double top = run.getHeightAtRiserNew(info.m_lastRiser) + 4 * riserHeightOf(run);
-    // At the outer side the slab reaches further than in the middle, but a riser that is moved too far misses a tight
-    // inner boundary.
-    Owner<Geometry> bounds;
-    for (const double factor : {3.5, 2., 1., 0.5, 0.}) {
-      const auto atOuterSide = [&](double distance) { return distance > almostZero ? factor * distance : distance; };
-      const Owner<CurveLoop> outline =
-          makeOutline(run, info, atOuterSide(piece.helixStartDistance()), atOuterSide(piece.helixEndDistance()));
-      if (outline) bounds = makeFlatCutterPiece(*outline, bottom, top - bottom, style);
-      if (bounds) break;
-    }
-    if (!bounds) return nullptr;
-    const auto show = [&](const Geometry& part, const char* name) {
-      showIntermediateSolid(DebugModes::Stairs_DebugDraw_HelixSolid, part, "CutterGeom", name, run.getId(),
+    Owner<Geometry> solid = slab ? makeHelixCutterPiece(*slab, style) : nullptr;
+    if (solid && !piece.record.isSpiralRun())
+      showIntermediateSolid(DebugModes::Stairs_DebugDraw_HelixSolid, *solid, "CutterGeom",
+                            "CutterGeom HelixSolid for run: %I64d with tag: %d", piece.record.component.getId(),
                             style.index);
-    };
-    show(*bounds, "CutterGeom BoundingGeom for run: %I64d with tag: %d");
-    // Booleans with a whole turn are slow, and with its halves they are not.
-    const int numParts = slab->angles.length() > twoPi - 0.02 ? 2 : 1;
-    OwnerArr<Geometry> parts;
-    for (int i = 0; i < numParts; ++i) {
-      HelixSlab part = *slab;
-      part.angles.start += slab->angles.length() * i / numParts;
-      part.angles.end = part.angles.start + slab->angles.length() / numParts;
-      parts.append(makeHelixCutterPiece(part, style));
-      if (!parts.back()) return nullptr;
-      show(*parts.back(), "CutterGeom HelixSolid for run: %I64d with tag: %d");
-      if (booleanSolidsCopySecondOperand(*parts.back(), *bounds, BooleanKind::Common)) return nullptr;
-    }
-    Owner<Geometry> solid = m_build.newGeometry();
-    return uniteOrCollect(*solid, std::move(parts)) ? std::move(solid) : nullptr;
+    return solid;
   }
 
   const StairsRunAndLanding& m_owner;
   const SolidBuild& m_build;
-  bool m_retry, m_standsAlone;
+  bool m_standsAlone;
   std::vector<const CurveLoop*> m_sides;  // of the blocks that the cutter cuts
 };
 
 }  // namespace
 
 Err createCutterGeometry(const StairsRunAndLanding& component, const Arr<FillerRecord>& fillers,
-                         const SolidBuild& build, bool retry, Cutter& cutter) {
+                         const SolidBuild& build, Cutter& cutter) {
   if (!component.getStairsType()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Null stairs type.");
   const SolidTimer timer("StairsCompMonolithicSupportGStep::createCutterGeometry");
-  const CutterBuilder builder(component, fillers, build, retry);
+  const CutterBuilder builder(component, fillers, build);
   std::vector components{&component};
   const ComponentNeighbours neighbours(component);
   for (const bool isAfter : {false, true})
@@ -616,6 +592,19 @@ static Err cutFiller(Geometry& filler, Cutter& cutter, const StairsRunAndLanding
                : booleanSolidsAbsorbSecondOperand(filler, space, BooleanKind::Common);
 }
 
+// Of what bears the component's own treads: the filler of a landing goes on below the run above it.
+static double computeBearingArea(const Geometry& body, const StairsRunAndLanding& component) {
+  const auto* landing = as<StairsLanding>(&component);
+  const std::optional<Outline> box = landing ? body.computeBBox() : std::nullopt;
+  if (!box) return computeTopArea(body);
+  constexpr double beyond = 1;
+  LocalGeomGenerator names;
+  const SolidBuild build{names};
+  Owner<Geometry> within = makeFlatCutterPiece(*landing->getBoundaryCurves(), box->getMin().z - beyond,
+                                               box->getMax().z - box->getMin().z + 2 * beyond, {build});
+  return within && !booleanSolidsCopySecondOperand(*within, body, BooleanKind::Common) ? computeTopArea(*within) : 0;
+}
+
 Err KeptBody::intersect(Geometry& filler, Cutter cutter, const StairsRunAndLanding& component) {
   std::string operands = toBytes({component.getCutPlaneElev()});
   for (const CutterPart& part : cutter) operands += toBytes({storeObject(*part.solid)});
@@ -625,9 +614,11 @@ Err KeptBody::intersect(Geometry& filler, Cutter cutter, const StairsRunAndLandi
     return ErrCode::ok;
   }
   constexpr double negligible = 0.01;  // square feet
-  const double top = computeTopArea(filler);
+  const Owner<Geometry> whole = filler.copy();
   if (const Err err = cutFiller(filler, cutter, component)) return err;
-  m_bearsAllTreads = computeTopArea(filler) > top - negligible;
+  m_bearsAllTreads = computeTopArea(filler) > computeTopArea(*whole) - negligible ||
+                     (component.isLanding() &&
+                      computeBearingArea(filler, component) > computeBearingArea(*whole, component) - negligible);
   m_operands = std::move(operands);
   m_body = filler.copy();
   return ErrCode::ok;

@@ -13,10 +13,9 @@ struct CutterPart {
 };
 using Cutter = std::vector<CutterPart>;
 
-// For the fillers of the component, whose step is the generator. `retry` tries the other way to make the underside of a
-// winder.
+// For the fillers of the component, whose step is the generator.
 Err createCutterGeometry(const StairsRunAndLanding& component, const Arr<FillerRecord>& fillers,
-                         const SolidBuild& build, bool retry, Cutter& cutter);
+                         const SolidBuild& build, Cutter& cutter);
 
 // The body that was cut last. Far components and materials of treads wake the step too, and Booleans are dear: while
 // filler and cutter stay the same to the last bit, so does the body.

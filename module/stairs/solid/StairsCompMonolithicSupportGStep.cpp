@@ -54,13 +54,13 @@ Err StairsCompMonolithicSupportGStep::regen(Element* element) {
   }
   FailureDefinitionId failure = AscendraFailures::CannotDrawStairsError;
   if (!checkAdjacentRunTreadEnds(component->getDocument(), component->getId()) ||
-      (regenMonolithicGeometry(*component, failure, false) && regenMonolithicGeometry(*component, failure, true)))
+      regenMonolithicGeometry(*component, failure))
     postBodyFailure(*component, failure);
   return ErrCode::ok;
 }
 
 Err StairsCompMonolithicSupportGStep::regenMonolithicGeometry(StairsRunAndLanding& component,
-                                                              FailureDefinitionId& failure, bool retry) {
+                                                              FailureDefinitionId& failure) {
   const SolidTimer timer("KBZ_StairsCompMonolithicSupportGStepRegenTimer::regen");
   const auto fail = [](const char* text) { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, text); };
   if (!component.getStairs()) return fail("No stairs.");
@@ -74,7 +74,7 @@ Err StairsCompMonolithicSupportGStep::regenMonolithicGeometry(StairsRunAndLandin
   if (!component.hasMonolithicSupport()) return m_lost.post(component), ErrCode::ok;
 
   Cutter cutter;
-  if (const Err err = createCutterGeometry(component, m_kept.records(), build, retry, cutter)) return err;
+  if (const Err err = createCutterGeometry(component, m_kept.records(), build, cutter)) return err;
   if (const Err err = m_keptBody.intersect(*body, std::move(cutter), component)) return err;
   bool isWhole = m_keptBody.bearsAllTreads();
   const Err ofNotches = createNotchGeom(component, build, *body, isWhole);

@@ -27,8 +27,8 @@ class StairsCompMonolithicSupportGStep : public GeomStep {
   void fieldsReplaced() override;
 
  private:
-  // One attempt. A more precise failure may replace the given one.
-  Err regenMonolithicGeometry(StairsRunAndLanding& component, FailureDefinitionId& failure, bool retry);
+  // A more precise failure may replace the given one.
+  Err regenMonolithicGeometry(StairsRunAndLanding& component, FailureDefinitionId& failure);
   Err createFillerGeom(StairsRunAndLanding& component, Geometry& filler, FailureDefinitionId& failure);
   void storeFiller(const Geometry& filler);
 

@@ -11,11 +11,7 @@ double Underside::drop(double slope) const {
   return std::hypot(slope, 1) * carriageHeight(slope) + treadThickness + riserHeight;
 }
 
-// Upright, the slab is thicker than square to its slope. No more than that may be lost where the helix is lifted.
-double Underside::helixDrop(double slope) const {
-  const double common = maxHelixSlope > almostZero ? maxHelixSlope : slope;
-  return drop(common) + std::max(0., helixLift - (std::hypot(common, 1) - 1) * carriageHeight(0));
-}
+double Underside::helixDrop(double slope) const { return drop(maxHelixSlope > almostZero ? maxHelixSlope : slope); }
 
 double Underside::reachDistance(const StairsRunInfo& run, double nosingHeight, double elevation) const {
   if (run.m_runType == StairsRunInfoType::Flat || std::abs(run.m_slope) <= almostZero) return 0;

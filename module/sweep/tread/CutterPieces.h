@@ -12,7 +12,6 @@ struct Underside {
   std::function<double(double slope)> carriageHeight;  // square to the slope
   double treadThickness = 0, riserHeight = 0;
   double maxHelixSlope = -1;  // when positive, all helices have the drop of this slope, so that they meet
-  double helixLift = 0;       // by which they pass a riser higher than it begins
 
   double drop(double slope) const;  // upright
   double helixDrop(double slope) const;

@@ -236,8 +236,10 @@ TEST(RailingSplit, OnStairsEachPieceStandsOnTheComponentWhereItBegins) {
   const OwnerArr<GCurve> path = railing.getPath();
   const double length = railing.getLength();
   ElementId id;
+  takeWarnings();
   house.edit(
       [&] { EXPECT_EQ(splitElement(railing, {atHeight(path.back()->evaluate(0.5, true), 4)}, &id), ErrCode::ok); });
+  EXPECT_EQ(takeWarnings(), std::vector<std::string>());
   const BaseRailing* rest = house.document.get<BaseRailing>(id);
   ASSERT_TRUE(rest);
   EXPECT_EQ(railing.getHostId(), house.runs[0]);

@@ -304,6 +304,36 @@ TEST_F(StairsHostTest, CurvesBesideTheStairsStayAtTheHeightOfTheirNeighbours) {
   EXPECT_FALSE(isCurveOnStairsComponent(document.getElement(lower), &entering));
 }
 
+// The third flight ends before or beyond the end of the first one.
+class FlightsThatEndElsewhere : public StairsHostTest, public testing::WithParamInterface<double> {};
+
+TEST_P(FlightsThatEndElsewhere, KeepASketchHoweverItIsCutAndDrawn) {
+  const double end = GetParam();
+  const ElementId runs[] = {addRun({0, 0, 0}, {4, 0, 0}).getId(), addRun({4, 3, 2.5}, {-1, 3, 2.5}).getId(),
+                            addRun({-1, 0, 5.5}, {end, 0, 5.5}).getId(),
+                            addRun({end, 3, 6.5 + end / 2}, {2 * end - 6, 3, 6.5 + end / 2}).getId()};
+  for (const int i : {0, 1, 2}) edit([&] { StairsLanding::createAutomaticLanding(&document, runs[i], runs[i + 1]); });
+  scope->commit();
+  const struct {
+    CurveLoop drawn, flipped;
+    const char* expected;
+  } sketches[] = {
+      {polyline({{0, -1.5, 0}, {4, -1.5, 0}}), polyline({{4, -1.5, 0}, {0, -1.5, 0}}), "(0,-1.5,0.5)-(4,-1.5,2.5)"},
+      {polyline({{0, -1.5, 0}, {3.5, -1.5, 0}, {4, -1.5, 0}}), polyline({{4, -1.5, 0}, {3.5, -1.5, 0}, {0, -1.5, 0}}),
+       "(0,-1.5,0.5)-(3.5,-1.5,2.25)-(4,-1.5,2.5)"},
+      {polyline({{4, -1.5, 0}, {7, -1.5, 0}, {7, 4.5, 0}, {4, 4.5, 0}}),
+       polyline({{4, 4.5, 0}, {7, 4.5, 0}, {7, -1.5, 0}, {4, -1.5, 0}}),
+       "(4,-1.5,2.5)-(7,-1.5,2.5)-(7,4.5,2.5)-(4,4.5,2.5)"}};
+  for (const auto& [drawn, flipped, expected] : sketches) {
+    EXPECT_EQ(show(layOn(*stairs, drawn)), expected);
+    CurveLoop back = layOn(*stairs, flipped);
+    back.flip();
+    EXPECT_EQ(show(back), expected);
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(, FlightsThatEndElsewhere, testing::Values(3, 5));
+
 TEST_F(StairsHostTest, CurvesThatEndAtTheFirstRiserLieOnTheFloor) {
   addTwoFlights();
   EXPECT_EQ(show(layOn(*stairs, polyline({{-6, 4, 0}, {-6, 1, 0}, {0, 1, 0}, {5, 1, 0}}))),

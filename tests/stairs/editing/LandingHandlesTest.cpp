@@ -181,6 +181,49 @@ TEST_F(LandingSides, AWidenedSideIsDraggedBackInto) {
       << outline << " " << show(landing->getBoundaryCurves().get());
 }
 
+// Wherever the runs lie, a side comes out about as far as it is dragged, or not at all, and goes back.
+TEST_F(LandingSides, NoneFliesOffOrStaysOut) {
+  const struct {
+    double turn;
+    XYZ start, moved;
+  } cases[] = {{0, {8, 0.4, 3}, {0.5, 0.5, 0}},
+               {-0.3, {9, 0, 3}, {-0.5, -0.5, 0}},
+               {0.3, {8, 0, 3}, {-0.25, 0.25, 0}},
+               {pi / 2, {8.5, 1.5, 3}, {}},
+               {-pi / 2, {7.5, -3.5, 3}, {0.25, -0.25, 0}}};
+  for (const auto& [turn, start, moved] : cases) {
+    SCOPED_TRACE(turn);
+    const StairsRun &lower = addRun({0, 0, 0}, {5, 0, 0}),
+                    &upper = addRun(start, start + XYZ(std::cos(turn), std::sin(turn), 0) * 5);
+    const StairsLanding* landing = nullptr;
+    edit([&] {
+      landing = document.get<StairsLanding>(
+          StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId()).front());
+    });
+    const Trf shift{.origin = moved};
+    if (vecLength(moved) > 0) edit([&] { EXPECT_EQ(transformElements(document, {upper.getId()}, shift), 0); });
+    const auto dragSide = [&](int i, double distance) {
+      const Face& face = *landing->getSideFaceArr()[i];
+      Pick handle(landing->getId());
+      handle.pushTag(face.getTag());
+      return drag(document, handle, face.evaluateAtCenterOfEnvelope()->normal * distance) == 0;
+    };
+    const std::string outline = show(landing->getBoundaryCurves().get());
+    const Outline before = *landing->getBoundaryCurves()->computeBBox();
+    int numDragged = 0;
+    for (int i = 0; i < landing->getSideFaceArr().count(); ++i) {
+      numDragged += dragSide(i, 0.75);
+      const Outline after = *landing->getBoundaryCurves()->computeBBox();
+      EXPECT_LT(vecDist(after.getMin(), before.getMin()) + vecDist(after.getMax(), before.getMax()), 3) << i;
+      for (int round = 0; round < 2; ++round)
+        for (int k = 0; k < landing->getSideFaceArr().count(); ++k) dragSide(k, -3);
+      EXPECT_EQ(show(landing->getBoundaryCurves().get()), outline) << i;
+    }
+    EXPECT_GT(numDragged, 0);
+    edit([&] { document.deleteElementsAndChildren({landing->getId(), lower.getId(), upper.getId()}); });
+  }
+}
+
 // The path of a spiral of nearly a turn has two arcs; the way of the handle goes on from the second one.
 TEST_F(LandingSides, TheWayOfAHandleBeginsAtTheLandingAlsoAfterALongSpiral) {
   const StairsRun& lower = addSpiral(5, 5.8);

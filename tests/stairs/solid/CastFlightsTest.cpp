@@ -1,5 +1,6 @@
 // How deep the bodies of cast flights are whose treads taper or bend.
 #include "Orbisk/SurfaceArea.h"
+#include "TolvaneDB/ADocWarnings.h"
 #include "fixtures/ShapedRuns.h"
 #include "fixtures/Solids.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
@@ -61,6 +62,64 @@ RunSketch drawAroundPost(double turn) {
   return sketch;
 }
 
+TEST_F(CastFlights, AreAsDeepUnderWindersAboutAPostAsUnderStraightTreads) {
+  const double riser = stairs->getActualRiserHeight();
+  const double waist = runType().getTreadThickness() + runType().getStructuralDepth() * std::hypot(1, riser);
+  for (const double turn : {0., 2., pi}) {
+    const StairsRun& run = addSketched(drawAroundPost(turn));
+    expectWhole(run);
+    const std::vector<double> depths = depthsOf(run);
+    for (std::size_t i = 1; i < depths.size(); ++i) EXPECT_NEAR(depths[i], waist + riser / 2, 0.12) << turn << " " << i;
+    edit([&] { document.deleteElementAndChildren(run.getId()); });
+  }
+}
+
+TEST_F(CastFlights, AreAsDeepUnderBentRisersAsUnderStraightOnes) {
+  std::vector<double> straight;
+  for (const double rise : {0., 0.5, 1.5}) {
+    RunSketch sketch{.path = polyline({{rise, 0, 0}, {6 + rise, 0, 0}})};
+    for (const double y : {2.5, -2.5}) sketch.boundaries.append(makeOwner<GLine>(XYZ(0, y, 0), XYZ(6, y, 0)));
+    for (int i = 0; i <= 6; ++i) {
+      const XYZ left(i, 2.5, 0), right(i, -2.5, 0);
+      sketch.risers.append(rise > 0 ? Owner<GCurve>(GArc::create3PntArc(left, {i + rise, 0, 0}, right))
+                                    : makeOwner<GLine>(left, right));
+    }
+    const StairsRun& run = addSketched(sketch);
+    expectWhole(run);
+    const std::vector<double> depths = depthsOf(run);
+    if (straight.empty()) straight = depths;
+    for (std::size_t i = 0; i < depths.size(); ++i) EXPECT_NEAR(depths[i], straight[i], 0.02) << rise << " " << i;
+    edit([&] { document.deleteElementAndChildren(run.getId()); });
+  }
+}
+
+TEST_F(CastFlights, KeepTheirDepthWhenAWinderBecomesASketch) {
+  for (const int numRisers : {16, 18, 20})
+    for (const int numLegs : {2, 3}) {
+      StairsRun& run = addWinder(numRisers, numLegs, false, StairsWinderStyle::SinglePoint);
+      const double volume = volumeOf(bodyOf(run));
+      edit([&] { run.convertToSketched(&document); });
+      expectWhole(run);
+      EXPECT_NEAR(volumeOf(bodyOf(run)), volume, 0.05 * volume) << numRisers;
+      edit([&] { document.deleteElementAndChildren(run.getId()); });
+    }
+}
+
+// Of the amphitheatre, which has no straight line across.
+TEST_F(CastFlights, AreWholeBetweenConcentricRisers) {
+  constexpr double half = 0.8, inner = 4, outer = 9;
+  const auto at = [](double radius, double angle) {
+    return XYZ(radius * std::cos(angle), radius * std::sin(angle), 0);
+  };
+  RunSketch sketch{.path = polyline({at(inner, 0), at(outer, 0)})};
+  for (const double side : {half, -half}) sketch.boundaries.append(makeOwner<GLine>(at(inner, side), at(outer, side)));
+  for (double radius = inner; radius <= outer; ++radius)
+    sketch.risers.append(GArc::create3PntArc(at(radius, half), at(radius, 0), at(radius, -half)));
+  const StairsRun& run = addSketched(sketch);
+  expectWhole(run);
+  EXPECT_NEAR(volumeOf(bodyOf(run)), 41, 1);
+}
+
 TEST_F(CastFlights, AreAsDeepUnderWindersAsUnderStraightTreadsWhenTheirBottomIsStepped) {
   makeStepped();
   const StairsRun& run = addSketched(drawAroundPost(0.7));
@@ -68,6 +127,41 @@ TEST_F(CastFlights, AreAsDeepUnderWindersAsUnderStraightTreadsWhenTheirBottomIsS
   const std::vector<double> depths = depthsOf(run);
   const double depth = runType().getTotalDepth() + run.getActualRiserHeight();
   for (std::size_t i = 2; i < depths.size(); ++i) EXPECT_NEAR(depths[i], depth, 1e-6) << i;
+}
+
+// The treads before the turn may begin next to each other on its inner side, far from the corner.
+TEST_F(CastFlights, AreMadeOnAWinderWithSlenderTreadsBeforeItsCorner) {
+  const struct {
+    double turn;  // in degrees
+    int treadsBefore, treadsBehind;
+  } cases[] = {{90, 4, 3}, {95, 5, 3}, {95, 5, 7}, {100, 6, 4}};
+  for (const auto& [turn, before, behind] : cases)
+    for (const double side : {1., -1.}) {
+      const XYZ corner(0, before, 0), ahead(side * std::sin(turn * pi / 180), std::cos(turn * pi / 180), 0);
+      OwnerArr<GCurve> legs = polyline({{}, corner, corner + ahead * behind}).relinquishCurves();
+      StairsRun* run = nullptr;
+      edit([&] {
+        run = StairsRun::CreateWinderRun(&document, stairs->getId(), legs, Justification::Center,
+                                         StairsWinderStyle::SinglePoint, false, false);
+      });
+      EXPECT_EQ(bodyOf(*run).numSolids(), 1);
+      const double area = computeTopArea(*run->getFillerGeom());
+      EXPECT_NEAR(computeTopArea(bodyOf(*run)), area, 0.005 * area);
+      edit([&] { document.deleteElementAndChildren(run->getId()); });
+    }
+}
+
+// Of the landing's filler a strip lies under the run above it, where only a cast run would claim it.
+TEST(CastLandingsBetweenAssembledRuns, AreWhole) {
+  SolidHouse house(backOnTheLeft, StairsConstructionMethod::Assembled);
+  const auto types = house.document.all<StairsLandingType>();
+  const auto cast =
+      std::ranges::find_if(types, [](const StairsLandingType* type) { return type->getHasMonolithicSupport(); });
+  ASSERT_NE(cast, types.end());
+  house.change([&] { house.type().setLandingTypeId((*cast)->getId()); });
+  EXPECT_GT(volumeOf(bodyOf(house.landing(0))), 0);
+  const ADocWarnings* warnings = ADocWarnings::get(&house.document);
+  EXPECT_TRUE(!warnings || warnings->getKept().getAll().empty());
 }
 
 TEST_F(CastFlights, HaveASteppedBottomRoundTheFilletsOfAWinder) {

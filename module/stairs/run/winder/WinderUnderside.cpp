@@ -66,15 +66,18 @@ Err generateWinderUndersideGeom(const StairsRunAndLanding* host, const StairsRun
   const StairsRunType* type = run->getStairsRunType();
   const double waist = type ? type->getStructuralDepth() : 0;
   // Along the slope; upright, no place is less deep than the waist.
-  const double stepOffset = run->computeTreadRearOffset(), leeway = stepOffset * slope + waist * (upright - 1);
-  const double drop = run->getTreadThickness() + riserHeight + waist + leeway;
   const auto ifGiven = [](const double* elevation) { return elevation ? std::optional(*elevation) : std::nullopt; };
+  WinderUndersideShape shape{.riserHeight = riserHeight,
+                             .slope = slope,
+                             .waist = waist,
+                             .stepOffset = run->computeTreadRearOffset(),
+                             .risersOnly = risersOnly,
+                             .below = ifGiven(belowElevation),
+                             .above = ifGiven(aboveElevation)};
+  const double drop = run->getTreadThickness() + riserHeight + waist + shape.leeway();
+  shape.firstHeight = run->getHeightAtRiserNew(0) - drop;
   Arr<UndersideRow> rows;
-  if (const Err err = sampleWinderUnderside(run->getCompatibleCrvInfo(),
-                                            {run->getHeightAtRiserNew(0) - drop, riserHeight, leeway, stepOffset,
-                                             risersOnly, ifGiven(belowElevation), ifGiven(aboveElevation)},
-                                            rows))
-    return err;
+  if (const Err err = sampleWinderUnderside(run->getCompatibleCrvInfo(), shape, rows)) return err;
 
   constexpr double leastHeight = 2;
   constexpr int indexesPerComponent = 1024;
