@@ -37,8 +37,8 @@ class TreadWalk {
   // A curve goes on from one tread to the other, at these parameters. Those between them are too narrow there for a
   // stay, as winders round a newel are.
   bool connects(const GCurve& curve, double leave, int from, double enter, int to) const;
-  // The part of the way from the tread's riser with its own number to the next one, 0..1. Beyond a straight riser, where
-  // the tread still counts within the tolerance, it goes on.
+  // The part of the way from the tread's riser with its own number to the next one, 0..1. Beyond a straight riser,
+  // where the tread still counts within the tolerance, it goes on.
   double findProgress(int tread, const XYZ& point) const;
 
   std::vector<Stay> findStays(const GCurve& curve) const;  // on all treads
