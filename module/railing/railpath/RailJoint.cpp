@@ -38,6 +38,15 @@ double RailJoint::findMitreLength(const ProfileBounds& profile) const {
   return !meets() || isStraight() ? 0 : findReachIntoBend(profile) * std::tan(angle() / 2);
 }
 
+double RailJoint::findLoss(std::size_t end, const UV& inProfile) const {
+  if (isStraight()) return 0;
+  const End &own = ends[end], &other = ends[1 - end];
+  XYZ left = vecBasis(1);
+  vecCrossUnit(zAxis, own.isUpright ? other.tangent : own.tangent, left);
+  const XYZ beside = left * inProfile.u + vecCross(own.tangent, left) * inProfile.v;
+  return vecDot(beside, end ? -other.tangent : other.tangent) / (1 + vecDot(own.tangent, other.tangent));
+}
+
 std::optional<XYZ> RailJoint::findMitredCorner(const ProfileBounds& profile, std::size_t end) const {
   const End &own = ends[end], &other = ends[1 - end];
   const XYZ toOther = other.point - own.point;

@@ -24,7 +24,6 @@ struct RailJoint {
   bool hasUprightEnd() const { return ends[0].isUpright || ends[1].isUpright; }
   double angle() const { return vecAngle(ends[0].tangent, ends[1].tangent); }
   XYZ axis() const { return vecCross(ends[0].tangent, ends[1].tangent); }
-  bool turnsAgainst(const RailJoint& previous) const { return findDrawnSense(previous.axis(), axis(), length) < 0; }
   // A level curve and a sloped one that are square to each other in plan.
   bool isSquareOnSlope() const;
 
@@ -36,9 +35,15 @@ struct RailJoint {
   double findReachIntoBend(const ProfileBounds& profile) const;
   // What a mitre takes off each of the two; nothing where they do not meet or go straight on.
   double findMitreLength(const ProfileBounds& profile) const;
+  // What a mitre takes off that one of the two at a point of the profile; below 0 outside the bend.
+  double findLoss(std::size_t end, const UV& inProfile) const;
   // Where the two pass in plan, on the line of that end. The mitres close a gap up to there; none where it is too wide.
   std::optional<XYZ> findMitredCorner(const ProfileBounds& profile, std::size_t end = 0) const;
   bool isClosedByMitres(const ProfileBounds& profile) const { return !jumps() && findMitredCorner(profile); }
+  // In a rail that has transitions: by a gooseneck or a line.
+  bool isClosedByTransition(const ProfileBounds& profile) const {
+    return (jumps() && turnsInPlan()) || vecLength(gap()) >= profile.size();
+  }
 
   std::array<End, 2> ends;  // that of the one curve, and the start of the other
   double length = 0;        // of the longer one

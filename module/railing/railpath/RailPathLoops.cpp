@@ -1,87 +1,21 @@
 #include "railing/railpath/RailPathLoops.h"
 
-#include "Lumora/CurveTools.h"
-#include "Orbisk/Plane.h"
 #include "railing/railpath/RailJoint.h"
-#include "sweep/TrimParams.h"
 
 using namespace StairsRailingGeometryUtils;
 
 namespace {
 
-// -- Mitres. Places on a curve are fractions of its range.
-
-// None unless it is a line or arc.
-Owner<GCurve> imageForTrimming(const GCurve* curve, const Plane& plane) {
-  Owner<GCurve> image = curve ? projectCurveOnToPlane(*curve, plane) : nullptr;
-  if (!as<GLine>(image.get()) && !as<GArc>(image.get())) return nullptr;
-  const XYZ start = plane.projectPntToPlane(curve->getEnd(0));
-  if (vecDist(image->getEnd(1), start) < vecDist(image->getEnd(0), start)) image->flip();
-  return image;
-}
-
-// What the corners in plan leave; none when they leave nothing.
-std::optional<Interval> trimAtPlanCorners(const GCurve& curve, const std::array<const GCurve*, 2>& neighbours,
-                                          const ProfileBounds& bounds) {
-  const Plane ground;
-  const Owner<GCurve> flat = imageForTrimming(&curve, ground);
-  if (!flat || (!neighbours[0] && !neighbours[1])) return Interval{0, 1};
-  const Owner<GCurve> before = imageForTrimming(neighbours[0], ground), after = imageForTrimming(neighbours[1], ground);
-  const SegmentTrim trim = StairsStringerRailUtil::computeTrimmedCurves({flat.get()}, {before.get()}, {after.get()},
-                                                                        {.bounds = bounds, .keepsBothEdges = true});
-  if (trim.degenerate) return {};
-  const Interval remains = trim.commonRange();
-  return Interval{flat->normalisedParam(remains.start), flat->normalisedParam(remains.end)};
-}
-
-// As a curve leaves that end, and as long. From the side, one that bends would fold upon itself.
-GLine straightenFromEnd(const GCurve& curve, int end) {
-  const XYZ joint = curve.getEnd(end), along = curve.unitTangent(end, true) * curve.approxLength();
-  return end ? GLine(joint - along, joint) : GLine(joint, joint + along);
-}
-
-// The cut at one end of a curve, seen from the side.
-struct KinkTrim {
-  double place, otherEdge;
-  bool consumed = false;
-};
-
-KinkTrim trimAtKink(const GCurve& curve, int end, const GCurve* neighbour, const ProfileBounds& bounds) {
-  const KinkTrim none{double(end), double(end)};
-  if (!neighbour) return none;
-  const RailJoint joint = end ? RailJoint(curve, *neighbour) : RailJoint(*neighbour, curve);
-  XYZ normal{1, 0, 0};
-  vecCrossUnit(joint.ends[joint.ends[1 - end].isUpright ? end : 1 - end].tangent, zAxis, normal);
-  const Plane side(XYZ(), normal);
-  const GLine ownLine = straightenFromEnd(curve, end), otherLine = straightenFromEnd(*neighbour, 1 - end);
-  const Owner<GCurve> own = imageForTrimming(&ownLine, side), other = imageForTrimming(&otherLine, side);
-  if (!own || !other || areTangentsParallelAtJoint(end ? *own : *other, end ? *other : *own)) return none;
-  const JointTrim trim =
-      StairsStringerRailUtil::computeCurveTrimParams({own.get()}, end, {other.get()}, {bounds, normal});
-  return {own->normalisedParam(trim.outerParam), own->normalisedParam(trim.secondOuterParam), trim.consumed};
-}
-
-bool isConsumedByJoins(const GCurve& curve, const std::array<const GCurve*, 2>& neighbours,
-                       const ProfileBounds& bounds) {
-  const std::optional<Interval> plan = trimAtPlanCorners(curve, neighbours, bounds);
-  if (!plan) return true;
-  const auto [before, after] = neighbours;
-  const KinkTrim atStart = trimAtKink(curve, 0, before, bounds), atEnd = trimAtKink(curve, 1, after, bounds);
-  if ((!before && atEnd.consumed) || (!after && atStart.consumed)) return true;
-
-  const auto isStart = [](double place) { return std::abs(place) <= almostZero; };
-  const auto isEnd = [](double place) { return doublesAlmostEqual(place, 1); };
-  const bool keepsStart = before && isStart(atStart.place), keepsEnd = after && isEnd(atEnd.place);
-  const bool turnsBack = before && after && RailJoint(curve, *after).turnsAgainst(RailJoint(*before, curve));
-  const double start = turnsBack && keepsStart ? atStart.otherEdge : atStart.place;
-  const double end = turnsBack && keepsEnd ? atEnd.otherEdge : atEnd.place;
-  if (end - start < vertexTolerance && !keepsStart && !keepsEnd) return true;
-
-  const double from = before && isStart(plan->start) ? start
-                      : before && isStart(start)     ? plan->start
-                                                     : std::max(start, plan->start);
-  const double to = after && isEnd(plan->end) ? end : after && isEnd(end) ? plan->end : std::min(end, plan->end);
-  return to - from < vertexTolerance;
+// Whether the mitres at its ends leave nothing of it along a corner of the profile.
+bool isUsedUpByMitres(const GCurve& curve, const GCurve* before, const GCurve* after, const ProfileBounds& bounds) {
+  const double length = curve.approxLength();
+  for (const double x : {bounds.minX, bounds.maxX})
+    for (const double y : {bounds.minY, bounds.maxY}) {
+      const double atStart = before ? RailJoint(*before, curve).findLoss(1, {x, y}) : 0,
+                   atEnd = after ? RailJoint(curve, *after).findLoss(0, {x, y}) : 0;
+      if (length - atStart - atEnd < vertexTolerance) return true;
+    }
+  return false;
 }
 
 template <class Test>
@@ -153,7 +87,7 @@ Arr<int> findCurvesConsumedByJoins(const Arr<const GCurve*>& curves, const Profi
     const auto neighbour = [&](int index) {
       return curves.isValidIndex(index) && curvesShareEndPoint(*curves[i], *curves[index]) ? curves[index] : nullptr;
     };
-    if (isConsumedByJoins(*curves[i], {neighbour(i - 1), neighbour(i + 1)}, bounds)) consumed.append(i);
+    if (isUsedUpByMitres(*curves[i], neighbour(i - 1), neighbour(i + 1), bounds)) consumed.append(i);
   }
   return consumed;
 }
@@ -173,16 +107,15 @@ void removeCurvesConsumedByJoins(const ProfileBounds& bounds, OwnerArr<CurveLoop
       own.append(curve.get());
     }
   }
-  int previous = -1;  // that stays
-  const Arr<int> consumed = findCurvesConsumedByJoins(path, bounds);
-  for (int i = 0; i < path.count(); ++i) {
-    const bool isNeeded = !connect && previous >= 0 && i + 1 < path.count() &&
-                          !RailJoint(*path[previous], *path[i + 1]).isClosedByMitres(bounds);
-    if (std::ranges::count(consumed, i) && !isNeeded && own.count() > 1)
-      std::erase(own, path[i]);
-    else
-      previous = i;
-  }
+  const auto mayGo = [&](const GCurve* curve) {
+    const auto at = std::ranges::find(own, curve);
+    if (at == own.end() || own.count() == 1) return false;
+    if (at == own.begin() || at + 1 == own.end()) return true;
+    const RailJoint inItsPlace(**(at - 1), **(at + 1));
+    return inItsPlace.isClosedByMitres(bounds) || (connect && inItsPlace.isClosedByTransition(bounds));
+  };
+  for (int index : findCurvesConsumedByJoins(path, bounds))
+    if (mayGo(path[index])) std::erase(own, path[index]);
   eraseRailPathCurves(loops, companion, [&](const GCurve& curve) { return !std::ranges::count(own, &curve); });
 }
 

@@ -14,8 +14,8 @@ void flipCurveIfReversedInPlan(const GCurve& curve, GCurve& image);
 
 // The indexes of the curves of which the mitres of such a profile leave nothing.
 Arr<int> findCurvesConsumedByJoins(const Arr<const GCurve*>& curves, const ProfileBounds& bounds);
-// One curve always stays. With `connect` a gap between two loops counts as a line of the path, and transitions will
-// bridge what comes to be open; without, only those go whose neighbours meet in their place.
+// One curve always stays, and so do those that leave a gap. With `connect` a gap between two loops counts as a line of
+// the path, and transitions are still to come.
 void removeCurvesConsumedByJoins(const ProfileBounds& bounds, OwnerArr<CurveLoop>& loops, Arr<bool>* companion,
                                  bool connect);
 // But not those that join their neighbours, unless their mitres close the gap in their place. A path that has only

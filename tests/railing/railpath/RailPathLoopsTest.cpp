@@ -59,6 +59,15 @@ TEST(RailPathLoops, ToLeftAndRightAndFromEitherEndLoseTheSameCurves) {
       }
 }
 
+// Its mitres use it up, but without it they would leave a gap that is too short for a transition.
+TEST(RailPathLoops, KeepAShortCurveAtASharpCornerBehindAFlight) {
+  for (const bool connect : {false, true}) {
+    OwnerArr<CurveLoop> loops = loopsThrough({{{0, 0, 0}, {1.64, 0, 1.16}, {1.784, 0, 1.16}, {1.565, 0.411, 1.16}}});
+    removeCurvesConsumedByJoins({-0.075, 0.075, -0.15, 0}, loops, nullptr, connect);
+    EXPECT_EQ(loops[0]->numCurves(), 3) << connect;
+  }
+}
+
 TEST(RailPathLoops, KeepALevelBendOfAnyAngleBetweenTwoFlights) {
   for (const double angle : {1.5, 3.0, pi, -pi, 4.0, 6.0}) {
     OwnerArr<CurveLoop> loops = loopsThrough({{{1, angle > 0 ? -4. : 4., -2}, {1, 0, 0}}});
