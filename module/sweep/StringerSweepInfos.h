@@ -18,6 +18,7 @@ class StairsBoundarySweepInfo : public StairsSweepInfo {
   void setWarningsTable(StairsRailsWarningsTable* warnings) { m_warnings = warnings; }
   // The section of a closed stringer, in place of the rectangle.
   void setProfileLoop(Owner<CurveLoop> loop);
+  void setProfileBounds(const ProfileBounds& bounds) { m_bounds = bounds; }
   // The types of the keys that name path and profile curves.
   virtual int getSegmentTagKind() const { return 32; }
   virtual int getProfileTagKind() const { return 0; }

@@ -33,25 +33,16 @@ XYZ walkingDirection(const SupportCurveEnd& at, bool isFirst) {
   return at.planDirection() * ((at.end == 1) == isFirst ? 1 : -1);
 }
 
-// The treads above the next component lie a riser higher, so a carriage reaches it only under them.
-bool mustReachUnderNextTreads(const SupportCurveEnd& at, const SupportCurveEnd& next) {
-  return at.isOnRun && at.isCarriage && at.end == 1 && (at.component != next.component || at.endsBeforeNextTread);
-}
-
-// So far beyond its end it goes there: behind the riser half of its width is left.
+// The next treads lie a riser higher, so that a carriage meets what follows only under them: so far beyond its end,
+// where behind the riser half of its width is left.
 double reachUnderNextTreads(const SupportCurveEnd& at) {
-  return std::max(at.body.width(), at.riserDepth + at.body.width() / 2);
+  return at.nextTreads && at.end == 1 ? std::max(at.body.width(), *at.nextTreads + at.body.width() / 2) : 0;
 }
 
 // By how much a surface that the support reaches there is too near for that.
-double lengthLackingUnderNextTreads(const SupportCurveEnd& at, const SupportCurveEnd& next, const XYZ& reached) {
-  if (!mustReachUnderNextTreads(at, next)) return 0;
-  return std::max(0., reachUnderNextTreads(at) - vecDot(reached - at.point(), at.planDirection()));
-}
-
-bool bendsSlightly(const SupportCurveEnd& self, const SupportCurveEnd& other) {
-  constexpr double slightBend = 0.85;
-  return vecDot(walkingDirection(self, true), walkingDirection(other, false)) > slightBend;
+double lengthLackingUnderNextTreads(const SupportCurveEnd& at, const XYZ& reached) {
+  const double reach = reachUnderNextTreads(at);
+  return reach > 0 ? std::max(0., reach - vecDot(reached - at.point(), at.planDirection())) : 0;
 }
 
 // Of two supports that meet, always the same one.
@@ -74,50 +65,51 @@ Owner<GLine> copyParallelTo(const SupportCurveEnd& leader, const SupportCurveEnd
   return line;
 }
 
-// There they would have to be longer than a few of their widths to end at each other's sides.
-bool liesBeside(const SupportCurveEnd& self, const SupportCurveEnd& other) {
-  constexpr double leastSine = 0.1;
-  return std::abs(vecCross2d(self.planDirection(), other.planDirection())) < leastSine;
-}
-
+// Of two carriages on a way up the lower one does, as it must reach on under the next treads, of two stringers the
+// upper one.
 bool runsThroughCorner(const SupportCurveEnd& self, const SupportCurveEnd& other) {
-  if (mustReachUnderNextTreads(self, other) != mustReachUnderNextTreads(other, self))
-    return mustReachUnderNextTreads(self, other);
+  const auto reachesOn = [](const SupportCurveEnd& at) { return at.isOnRun && at.isCarriage && at.end == 1; };
+  if (reachesOn(self) != reachesOn(other)) return reachesOn(self);
   if (self.isOnRun == other.isOnRun) return self.isOnRun == (self.end == 0);
   return self.isOnRun == ((self.isOnRun ? self : other).end == 0);
 }
 
 // The plane through the crossings of the edges of two supports that turn on a level, or change their slope without
-// turning. `forRoom`: also when that is beyond the far end of the first one.
-Owner<Plane> makeMitrePlane(const SupportCurveEnd& self, const SupportCurveEnd& other, bool forRoom) {
+// turning. One of them may be measured for its room, which may end beyond its far end.
+Owner<Plane> makeMitrePlane(const SupportCurveEnd& leader, const SupportCurveEnd& follower,
+                            const SupportCurveEnd* measured) {
   using enum CurveType;
-  const bool goesStraightOn = vecsAreParallel(self.planDirection(), other.planDirection());
-  if (self.isOnRun && other.isOnRun && self.component != other.component) return nullptr;
-  if (!goesStraightOn && !vecsAreParallel(vecCross(self.tangent(), other.tangent()), zAxis)) return nullptr;
-  if ((self.is(CylindricalHelix) || other.is(CylindricalHelix)) && (!goesStraightOn || self.is(Line) || other.is(Line)))
+  const bool goesStraightOn = vecsAreParallel(leader.planDirection(), follower.planDirection());
+  const bool areOnRuns = leader.isOnRun && follower.isOnRun;
+  if (areOnRuns && leader.component != follower.component) return nullptr;
+  if (!goesStraightOn && !vecsAreParallel(vecCross(leader.tangent(), follower.tangent()), zAxis)) return nullptr;
+  if ((leader.is(CylindricalHelix) || follower.is(CylindricalHelix)) &&
+      (!goesStraightOn || leader.is(Line) || follower.is(Line)))
     return nullptr;
-  const std::optional<CurveMeeting> meeting = intersectCurvesNearPnt(*self.curve, *other.curve, self.point());
-  if (!meeting || !acceptsParam(other, meeting->paramB) || !(forRoom || acceptsParam(self, meeting->paramA)))
+  const std::optional<CurveMeeting> meeting = intersectCurvesNearPnt(*leader.curve, *follower.curve, leader.point());
+  if (!meeting || !(&leader == measured || acceptsParam(leader, meeting->paramA)) ||
+      !(&follower == measured || acceptsParam(follower, meeting->paramB)))
     return nullptr;
   // Over uneven treads two lines of a run may end at heights that are far apart, and cross far from there.
-  if (self.isOnRun && other.isOnRun && vecLength2d(meeting->point - self.point()) > self.body.height()) return nullptr;
+  if (areOnRuns && vecLength2d(meeting->point - leader.point()) > leader.body.height()) return nullptr;
 
   // Two curves that meet with the same end have their sides the other way round.
-  const bool isReversed = self.end == other.end;
+  const bool isReversed = leader.end == follower.end;
   const auto crossEdges = [&](bool right, bool below, const XYZ& near) -> std::optional<XYZ> {
-    const double side = right ? self.body.maxX : self.body.minX;
-    double otherSide = right != isReversed ? other.body.maxX : other.body.minX;
+    const double side = right ? leader.body.maxX : leader.body.minX;
+    double otherSide = right != isReversed ? follower.body.maxX : follower.body.minX;
     if (goesStraightOn) otherSide = isReversed ? -side : side;  // the bodies may differ in width
-    const Owner<GCurve> edge = copyEdge(self, side, below ? -self.body.minY : 0),
-                        otherEdge = copyEdge(other, otherSide, below ? -other.body.minY : 0);
+    const Owner<GCurve> edge = copyEdge(leader, side, below ? -leader.body.minY : 0),
+                        otherEdge = copyEdge(follower, otherSide, below ? -follower.body.minY : 0);
     const auto crossing = edge && otherEdge ? intersectCurvesNearPnt(*edge, *otherEdge, near) : std::nullopt;
     return crossing ? std::optional(crossing->point) : std::nullopt;
   };
-  const std::optional<XYZ> left = crossEdges(false, false, self.point()), right = crossEdges(true, false, self.point());
+  const std::optional<XYZ> left = crossEdges(false, false, leader.point()),
+                           right = crossEdges(true, false, leader.point());
   if (!left || !right) return nullptr;
-  // Bodies that wind are twisted, so both supports must take one edge below: that on the inside of the bend.
+  // Bodies that wind are twisted: below it is the edge on the inside of the bend.
   const bool isBelowRight =
-      vecCross2d(self.curve->firstDerivative(self.end, true), self.curve->secondDerivative(self.end, true)) < 0;
+      vecCross2d(leader.curve->firstDerivative(leader.end, true), leader.curve->secondDerivative(leader.end, true)) < 0;
   const XYZ& above = isBelowRight ? *right : *left;
   const std::optional<XYZ> below = crossEdges(isBelowRight, true, above);
   XYZ normal;
@@ -126,15 +118,14 @@ Owner<Plane> makeMitrePlane(const SupportCurveEnd& self, const SupportCurveEnd& 
 }
 
 // Where the paths cross in plan; they end apart when a short support lies between them.
-Owner<Plane> makeBendPlane(const SupportCurveEnd& self, const SupportCurveEnd& other) {
-  const auto& [leader, follower] = leadsAtJoint(self, other) ? std::tie(self, other) : std::tie(other, self);
+Owner<Plane> makeBendPlane(const SupportCurveEnd& leader, const SupportCurveEnd& follower) {
   XYZ origin = leader.point();
   if (const auto crossing = findDrawnCornerInPlan(*leader.curve, *follower.curve, origin);
       crossing && vecLength2d(crossing->point - origin) <=
                       vecLength2d(follower.point() - origin) + leader.body.width() + follower.body.width())
     origin = crossing->point;
-  for (const auto& [at, next] : {std::pair(&self, &other), std::pair(&other, &self)})
-    origin += at->planDirection() * lengthLackingUnderNextTreads(*at, *next, origin);
+  for (const SupportCurveEnd* at : {&leader, &follower})
+    origin += at->planDirection() * lengthLackingUnderNextTreads(*at, origin);
   return makeOwner<Plane>(origin, leader.planDirection());
 }
 
@@ -167,7 +158,7 @@ Owner<Surface> makeCornerCut(const SupportCurveEnd& self, const SupportCurveEnd&
   Owner<GCurve> side = copySideAtCorner(self, other, runsThrough);
   if (!side) return nullptr;
   if (const auto end = runsThrough ? findDrawnCornerInPlan(*self.curve, *side, self.point()) : std::nullopt)
-    side->move(self.planDirection() * lengthLackingUnderNextTreads(self, other, end->point));
+    side->move(self.planDirection() * lengthLackingUnderNextTreads(self, end->point));
   return createSurfaceFromCurves(*side, GLine({}, zAxis), false, false);
 }
 
@@ -185,23 +176,26 @@ Owner<Plane> makeUprightMitre(const SupportCurveEnd& self, const SupportCurveEnd
   return makeOwner<Plane>(left->point, normal);
 }
 
-// `forRoom`: as far as the first support has its room for itself, which ends before the corner.
-Owner<Surface> makeCut(SupportCurveEnd self, SupportCurveEnd other, bool forRoom) {
-  SupportCurveEnd& follower = leadsAtJoint(self, other) ? other : self;
-  const Owner<GLine> settled = copyParallelTo(&follower == &self ? other : self, follower);
+// It is found from the joint as a whole, in one order, whichever of the two asks where it ends. `forRoom`: as far as
+// that one has its room for itself, which ends before a corner.
+Owner<Surface> makeCut(const SupportCurveEnd& self, const SupportCurveEnd& other, bool forRoom) {
+  const bool leads = leadsAtJoint(self, other);
+  SupportCurveEnd leader = leads ? self : other, follower = leads ? other : self;
+  const SupportCurveEnd &own = leads ? leader : follower, &next = leads ? follower : leader;
+  const Owner<GLine> settled = copyParallelTo(leader, follower);
   if (settled) follower.curve = settled.get();
-  if (Owner<Plane> mitre = makeMitrePlane(self, other, forRoom)) return mitre;
-  const bool ownIsHelix = self.is(CurveType::CylindricalHelix);
-  SupportCurveEnd &helix = ownIsHelix ? self : other, &arc = ownIsHelix ? other : self;
+  if (Owner<Plane> mitre = makeMitrePlane(leader, follower, forRoom ? &own : nullptr)) return mitre;
+  const bool isHelixFirst = leader.is(CurveType::CylindricalHelix);
+  SupportCurveEnd &helix = isHelixFirst ? leader : follower, &arc = isHelixFirst ? follower : leader;
   const std::array<Owner<GCurve>, 2> matched = matchHelixAndArcEnds(helix, arc);
   if (matched[0]) helix.curve = matched[0].get(), arc.curve = matched[1].get();
 
-  if (bendsSlightly(self, other) || liesBeside(self, other)) return makeBendPlane(self, other);
-  const bool runsThrough = runsThroughCorner(self, other);
-  const auto& [butting, through] = runsThrough ? std::tie(other, self) : std::tie(self, other);
-  if (!self.hasFlatSides || !other.hasFlatSides || (!self.isCarriage && missesSide(butting, through)))
-    if (Owner<Plane> mitre = makeUprightMitre(self, other)) return mitre;
-  return makeCornerCut(self, other, !forRoom && runsThrough);
+  if (!formCorner(leader, follower)) return makeBendPlane(leader, follower);
+  const bool runsThrough = runsThroughCorner(own, next);
+  const auto& [butting, through] = runsThrough ? std::tie(next, own) : std::tie(own, next);
+  if (!leader.hasFlatSides || !follower.hasFlatSides || (!butting.isCarriage && missesSide(butting, through)))
+    if (Owner<Plane> mitre = makeUprightMitre(leader, follower)) return mitre;
+  return makeCornerCut(own, next, !forRoom && runsThrough);
 }
 
 // What the cuts at its ends leave of the shortest edge; below zero where they cross.
@@ -254,20 +248,28 @@ Owner<Surface> makeSupportJoinCut(const SupportCurveEnd& self, const SupportCurv
   return makeCut(self, other, false);
 }
 
+bool formCorner(const SupportCurveEnd& self, const SupportCurveEnd& other) {
+  constexpr double slightBend = 0.85, wayBack = -0.995;
+  const double turn = vecDot(walkingDirection(self, true), walkingDirection(other, false));
+  return turn <= slightBend && turn >= wayBack;
+}
+
 bool missesLandingCarriage(const SupportCurveEnd& run, const SupportCurveEnd& landing) {
-  return run.isCarriage && run.isOnRun && !landing.isOnRun && run.is(CurveType::Line) && !bendsSlightly(run, landing) &&
+  return run.isCarriage && run.isOnRun && !landing.isOnRun && run.is(CurveType::Line) && formCorner(run, landing) &&
          missesSide(landing, run);
 }
 
-double getWidthLackingBehindRiser(const SupportCurveEnd& run, const SupportCurveEnd& landing) {
-  if (!mustReachUnderNextTreads(run, landing) || !landing.isCarriage) return 0;
-  const Owner<GCurve> innerSide = copyEdge(landing, landing.body.minX, 0);
-  const auto meeting = innerSide ? findDrawnCornerInPlan(*run.curve, *innerSide, run.point()) : std::nullopt;
-  const double reached = meeting ? vecDot(meeting->point - run.point(), run.planDirection()) : 0;
-  if (reached < almostZero) return 0;  // it does not turn away from the run
-  const double needed =
-      leastSupportContact + (bendsSlightly(run, landing) ? reachUnderNextTreads(run) : run.riserDepth);
-  return std::max(0., needed - reached) * std::abs(vecCross2d(run.planDirection(), landing.planDirection()));
+std::array<double, 2> getWidthLackingBehindRiser(const SupportCurveEnd& run, const SupportCurveEnd& landing) {
+  if (!run.nextTreads || run.end == 0 || !landing.isCarriage) return {};
+  const double needed = leastSupportContact + (formCorner(run, landing) ? *run.nextTreads : reachUnderNextTreads(run));
+  const XYZ behind = run.point() + run.planDirection() * needed, across = vecCross(run.planDirection(), zAxis);
+  const CurveNearest foot = landing.curve->closestPoint(atHeight(behind, landing.point().z), true);
+  const XYZ right = asUnitOrZero(vecCross(landing.curve->firstDerivative(foot.param), zAxis));
+  const auto placeOf = [&](double side) { return vecDot(behind + across * side - foot.point, right); };
+  const auto [first, last] = std::minmax({placeOf(run.body.minX), placeOf(run.body.maxX)});
+  // Ahead it comes nearer to the one side of the landing's carriage and leaves the other one behind.
+  return vecDot(run.planDirection(), right) < 0 ? std::array{std::max(0., landing.body.minX - last), 0.}
+                                                : std::array{0., std::max(0., first - landing.body.maxX)};
 }
 
 bool isSupportPathCurveTooShort(const SupportCurveEnd& self, const SupportCurveEnd& previous,

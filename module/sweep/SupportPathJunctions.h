@@ -21,9 +21,9 @@ struct SupportCurveEnd {
   ElementId component = {};  // the run or landing
   bool isOnWinder = false;
   bool hasFlatSides = true;
-  double riserDepth = 0;             // so far beyond the end of its run the treads above begin
-  bool endsBeforeNextTread = false;  // at a corner within its run
-  double depthInTreads = 0;          // of the body of a landing's carriage: its top, which the treads take
+  // Of a carriage at the top of its run: so far beyond its end the next treads begin.
+  std::optional<double> nextTreads = {};
+  double depthInTreads = 0;  // of the body of a landing's carriage: its top, which the treads take
 
   XYZ point() const { return curve->getEnd(end); }
   XYZ tangent() const { return curve->unitTangent(end, true); }
@@ -58,11 +58,15 @@ bool isParamInsideRangeAtEnd(const Interval& range, int end, double param);
 // and square to the run. At any other corner one support runs through, and the other one butts against its side; where
 // no side is flat, and where slopes that turn back have parted in height there, it is an upright mitre plane.
 Owner<Surface> makeSupportJoinCut(const SupportCurveEnd& self, const SupportCurveEnd& other);
+// Whether two supports turn so much where they meet that one can end at the side of the other. When they bend slightly,
+// or turn back beside each other, they would have to be longer for that than a few of their widths.
+bool formCorner(const SupportCurveEnd& self, const SupportCurveEnd& other);
 
 // Whether the carriage of a flight falls below that of a landing, or climbs into the treads, before it comes there.
 bool missesLandingCarriage(const SupportCurveEnd& run, const SupportCurveEnd& landing);
-// By which the carriage of a landing must be wider, so that it meets that of the run below behind the landing's riser.
-double getWidthLackingBehindRiser(const SupportCurveEnd& run, const SupportCurveEnd& landing);
+// By which the carriage of a landing must be wider to the left and to the right, so that it meets that of the run below
+// behind the landing's riser.
+std::array<double, 2> getWidthLackingBehindRiser(const SupportCurveEnd& run, const SupportCurveEnd& landing);
 
 // Its neighbours leave nothing of some edge of it; `self` is its start.
 bool isSupportPathCurveTooShort(const SupportCurveEnd& self, const SupportCurveEnd& previous,

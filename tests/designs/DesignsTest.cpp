@@ -29,7 +29,8 @@ const Law laws[] = {
      [](const Design&, const ADocument& document) { return findPlanFaults(document) + findOlderPlanFaults(document); }},
     {"marks",
      [](const Design& design, const ADocument& document) {
-       return findPlanFaultsAtMark(document, (45 + design.numRisers % 4 * 15) * pi / 180, design.numRisers % 2 == 0);
+       const int choice = design.numRisers % 8;
+       return findPlanFaultsAtMark(document, (45 + choice / 2 * 15) * pi / 180, choice % 2 == 0);
      }},
     {"place", findLopsidedness},
     {"drawn", findTracesOfRounding},

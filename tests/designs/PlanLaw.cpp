@@ -10,16 +10,19 @@
 #include "Velkin/DBView3d.h"
 #include "Velkin/Level.h"
 #include "designs/Building.h"
+#include "designs/PlanPoints.h"
 #include "designs/Treads.h"
 #include "fixtures/Drawings.h"
 #include "fixtures/Loops.h"
 #include "frame/Categories.h"
+#include "railing/drawing/StairsRunCutLines.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "stairs/annotation/CutMarkType.h"
+#include "stairs/drawing/StairsCutMarkInfoCache.h"
 #include "stairs/element/StairsElement.h"
-#include "stairs/element/StairsType.h"
+#include "stairs/run/StairsRun.h"
 
 namespace {
 
@@ -28,11 +31,8 @@ constexpr CategoryPair linePairs[] = {StairsCategory::supports, StairsCategory::
 constexpr CategoryPair railPairs[] = {RailingCategory::rails, RailingCategory::topRails, RailingCategory::handRails};
 constexpr ElementId filledCategories[] = {StairsCategory::treadsAndRisers, StairsCategory::supports.below};
 constexpr double atMark = 0.03;  // so near to the cut mark a line may change its style
-// A rail that the mark meets at a corner is cut beside it, square to its edges, as far off as it is wide from corner to
-// corner.
-constexpr double besideMark = 0.24, widestCorner = 0.7;
-// So near to a corner a rail already rises to the next flight, and only the place tells the side of the mark.
-constexpr double climbBeforeCorner = 0.7;
+// A rail outside a corner passes the mark where it is nearest, no farther off than this.
+constexpr double widestCorner = 1, widestRail = 0.4;
 
 // One stairs and its railings in the plans of all levels.
 class PlanInspection {
@@ -81,6 +81,9 @@ class PlanInspection {
     std::map<ElementId, Treads> filled = {};
     std::map<const Element*, Drawing> rails;  // by the element that draws them
     std::map<const BaseRailing*, std::vector<ShownBody>> balusters;
+    std::vector<Owner<StairsRunCutLines>> marks;  // of each cut run, carried on sideways as rails meet them
+    // Between the lines of a double mark: as treads, supports and rails are cut.
+    std::vector<Polygon> gaps, gapsOfSupports, gapsOfRails;
   };
 
   void lookAt(const Level& level, double cut) {
@@ -95,6 +98,7 @@ class PlanInspection {
     m_now.stairs = draw(m_stairs);
     for (const Drawing::Line& line : m_now.stairs.lines)
       m_now.foot = std::min({m_now.foot, line.curve->getEnd(0).z, line.curve->getEnd(1).z});
+    noteMarks(plan);
     for (const ElementId category : filledCategories) m_now.filled[category];
     for (const Drawing::Area& area : m_now.stairs.areas) m_now.filled[area.category].add(*area.face);
     for (const BaseRailing* railing : m_railings) {
@@ -112,43 +116,58 @@ class PlanInspection {
                 std::to_string(element.getId().asInteger64()) + ", " + m_place + ": " + fault + "\n";
   }
 
-  // Between the lines of a double mark, wherever it goes on, nothing is drawn.
-  static bool isInGap(const Picture& picture, const XYZ& point) {
-    constexpr double widestGap = 2, longestPieceOfSymbol = 0.9;
-    const auto isMark = [](const Drawing::Line& line) {
-      return (line.category == StairsCategory::cutMarks.below || line.category == StairsCategory::cutMarks.above) &&
-             line.curve->approxLength() > longestPieceOfSymbol;
+  void noteMarks(const DBView& plan) {
+    constexpr double reach = 0.6, widestGap = 2;  // the first one of rails beyond the sides of a run
+    const auto straighten = [](const CurveLoop& line) {
+      auto straight = makeOwner<CurveLoop>();
+      straight->append(makeOwner<GLine>(line.first()->getEnd(0), line.last()->getEnd(1)));
+      return straight;
     };
-    for (const Drawing::Line& one : picture.stairs.lines)
-      for (const Drawing::Line& other : picture.stairs.lines) {
-        if (&one == &other || !isMark(one) || !isMark(other)) continue;
-        const XYZ along = asUnitOrZero(atHeight(one.curve->unitTangent(0.5, true), 0)), start = one.curve->getEnd(0),
-                  across = atHeight(other.curve->getEnd(0) - start, 0);
-        const double width = vecCross2d(along, across), place = vecCross2d(along, atHeight(point - start, 0)) / width;
-        if (std::abs(vecCross2d(along, atHeight(other.curve->unitTangent(0.5, true), 0))) < 1e-6 &&
-            std::abs(width) > 1e-3 && std::abs(width) < widestGap && place > 0 && place < 1)
-          return true;
-      }
-    return false;
+    const auto between = [](const CurveLoop& one, const CurveLoop& other) {
+      Owner<CurveLoop> back = other.copy();
+      back->flip();
+      CurveLoop across, home;
+      across.append(makeOwner<GLine>(one.last()->getEnd(1), back->first()->getEnd(0)));
+      home.append(makeOwner<GLine>(back->last()->getEnd(1), one.first()->getEnd(0)));
+      return outlineOf({&one, &across, back.get(), &home});
+    };
+    for (const auto& [runId, mark] : m_stairs.getOrCreateCachedCutMarkInfo(plan)->getCutMarkInfos()) {
+      const auto& lines =
+          m_now.marks.emplace_back(makeOwner<StairsRunCutLines>(*m_document.get<StairsRun>(runId), mark, reach));
+      const CurveLoop *first = mark.getPrimaryCutLine(), *second = mark.getSecondaryCutLine();
+      if (!second) continue;
+      const Owner<CurveLoop> straight = straighten(*first), next = straighten(*second);
+      if (straight->first()->closestPoint(next->first()->getEnd(0), true).distance > widestGap) continue;
+      m_now.gaps.push_back(between(*first, *second));
+      m_now.gapsOfSupports.push_back(between(*straight, *next));
+      m_now.gapsOfRails.push_back(between(*lines->getExtendedCutLines(0), *lines->getExtendedCutLines(1)));
+    }
   }
-  // Of the lines of a plan that is not cut.
-  double measureInGap(const Drawing& whole, const CategoryPair& pair) const {
-    constexpr double step = 0.01;
+
+  // Of the lines of one category in plan.
+  static double measureWithin(const std::vector<Polygon>& gaps, const Drawing& drawing, ElementId category) {
+    constexpr double step = 0.01, onEdge = 0.05;  // a curved side bulges beyond the ends of the lines
     double length = 0;
-    if (m_hasDoubleMark)
-      for (const Drawing::Line& line : whole.lines)
-        if (line.category == pair.below) {
-          const double all = vecLength2d(line.curve->getEnd(1) - line.curve->getEnd(0));
-          const int count = static_cast<int>(all / step) + 1;
-          for (int i = 0; i < count; ++i)
-            if (isInGap(m_now, line.curve->evaluate((i + 0.5) / count, true))) length += all / count;
-        }
+    for (const Polygon& gap : gaps) {
+      Outline box;
+      for (const XYZ& corner : gap) box.grow(corner);
+      for (const Drawing::Line& line : drawing.lines) {
+        if (line.category != category || !flattened(line.curve->computeBBox()).intersects(box, onEdge)) continue;
+        const double all = line.curve->approxLength() * vecLength2d(asUnitOrZero(line.curve->unitTangent(0.5, true)));
+        const int count = static_cast<int>(all / step) + 1;
+        for (int i = 0; i < count; ++i)
+          if (distanceInside(gap, atHeight(line.curve->evaluate((i + 0.5) / count, true), 0)) > -onEdge)
+            length += all / count;
+      }
+    }
     return length;
   }
+  static Outline flattened(const Outline& box) { return {atHeight(box.getMin(), 0), atHeight(box.getMax(), 0)}; }
 
   // In plan, the mark going straight on beyond its ends.
   double distanceToMark(const Picture& picture, const XYZ& point) const {
-    if (m_hasDoubleMark && isInGap(picture, point)) return 0;
+    const auto holdsPoint = [&](const Polygon& gap) { return distanceInside(gap, atHeight(point, 0)) > 0; };
+    if (std::ranges::any_of(picture.gaps, holdsPoint)) return 0;
     double nearest = 1e9;
     for (const Drawing::Line& line : picture.stairs.lines)
       if (line.category == StairsCategory::cutMarks.below || line.category == StairsCategory::cutMarks.above) {
@@ -183,13 +202,47 @@ class PlanInspection {
         if (const double sine = std::abs(vecCross2d(a, b)); sine > 0.3) sharpest = std::min(sharpest, std::asin(sine));
     return widestSupport / std::sin(sharpest / 2);
   }
-  // A rail that passes the mark outside a rounded corner changes its style where it is nearest.
-  double findReachOfMark(const Picture& picture, const Drawing& drawing, const CategoryPair& pair) const {
-    double nearest = 1e9;
-    for (const Drawing::Line& line : drawing.lines)
-      if (line.category == pair.below || line.category == pair.above)
-        for (const XYZ& end : line.curve->getEnds()) nearest = std::min(nearest, distanceToMark(picture, end));
-    return besideMark + std::min(nearest, widestCorner);
+  // A rail changes its style where it crosses the mark, or where it is nearest.
+  bool isWhereRailPasses(const XYZ& place, std::initializer_list<const GCurve*> adjoining) const {
+    const auto distance = [&](const XYZ& point) {
+      double nearest = 1e9;
+      for (const Owner<StairsRunCutLines>& mark : m_now.marks)
+        for (const int line : {0, 1})
+          for (int i = 0; mark->getExtendedCutLines(line) && i < mark->getExtendedCutLines(line)->numCurves(); ++i) {
+            const GCurve& piece = *mark->getExtendedCutLines(line)->getCurve(i);
+            nearest = std::min(nearest, piece.closestPoint(atHeight(point, piece.getEnd(0).z), false).distance);
+          }
+      return nearest;
+    };
+    const double there = distance(place);
+    if (there < atMark) return true;
+    constexpr int numPlaces = 20;
+    return there < widestCorner && std::ranges::none_of(adjoining, [&](const GCurve* curve) {
+             for (int i = 0; i <= numPlaces; ++i)
+               if (distance(curve->evaluate(i / double(numPlaces), true)) < there - atMark) return true;
+             return false;
+           });
+  }
+  static bool liesOnEdge(const Drawing& whole, const CategoryPair& pair, const XYZ& point) {
+    constexpr double onEdge = 1e-3;
+    return std::ranges::any_of(whole.lines, [&](const Drawing::Line& edge) {
+      const Owner<GCurve> plan = edge.category == pair.below ? projectCurveOnToPlane(*edge.curve, Plane()) : nullptr;
+      return plan && plan->closestPoint(atHeight(point, 0), false).distance < onEdge;
+    });
+  }
+  // The lines that close a rail at the mark lie on none of its edges, unless it ends there anyway.
+  double measureClosings(const Drawing& drawing, const Drawing& whole, const CategoryPair& pair) const {
+    double length = 0;
+    for (const Drawing::Line& line : drawing.lines) {
+      if (line.category != pair.below && line.category != pair.above) continue;
+      const XYZ middle = line.curve->evaluate(0.5, true);
+      const double all = vecLength2d(line.curve->getEnd(1) - line.curve->getEnd(0));
+      const bool isAtMark = isWhereRailPasses(middle, {line.curve.get()});
+      if (all < widestRail ? isAtMark || !liesOnEdge(whole, pair, middle)
+                           : isAtMark && !liesOnEdge(whole, pair, middle))
+        length += all;
+    }
+    return length;
   }
   // Of the lines that lie so near to the mark, as those do that close a rail there.
   double measureAtMark(const Picture& picture, const Drawing& drawing, const CategoryPair& pair, double reach) const {
@@ -231,14 +284,21 @@ class PlanInspection {
     // A rail may end at the mark by itself, so not all of the lines there need to be additional ones. A nosing on which
     // the mark lies is not drawn.
     const bool isStairs = &drawing == &m_now.stairs;
-    const double reach = isStairs ? 0.1 : findReachOfMark(m_now, drawing, pair);
-    const double additional = isStairs ? 0 : measureAtMark(m_now, drawing, pair, reach),
-                 left = (isStairs ? measureAtMark(m_now, whole, pair, atMark) : 0) + measureInGap(whole, pair),
+    const std::vector<Polygon>& gaps = !isStairs                                      ? m_now.gapsOfRails
+                                       : pair.below == StairsCategory::supports.below ? m_now.gapsOfSupports
+                                                                                      : m_now.gaps;
+    const double additional = isStairs ? 0 : measureClosings(drawing, whole, pair),
+                 left = (isStairs ? measureAtMark(m_now, whole, pair, atMark) : 0) +
+                        1.1 * measureWithin(gaps, whole, pair.below),
                  excess = below + above - all;
     if ((excess < -left - 1e-3 && !standsOnSomeStoreys(element)) || excess > additional + 1e-3)
       report(element, "lines of " + std::to_string(pair.below.asInteger64()) + " are " + std::to_string(below) + " + " +
                           std::to_string(above) + " long in place of " + std::to_string(all));
-    // Where the mark cuts the corner between a run and its landing, the lines change at the joint.
+    struct Change {
+      XYZ place;
+      bool isRight;
+    };
+    std::vector<Change> changes;
     for (const Drawing::Line& lower : drawing.lines)
       for (const Drawing::Line& upper : drawing.lines)
         if (lower.category == pair.below && upper.category == pair.above)
@@ -246,12 +306,21 @@ class PlanInspection {
             for (const XYZ& start : upper.curve->getEnds())
               if (vecLength2d(end - start) < 1e-4 &&
                   std::abs(end.z - start.z) < std::min(0.5, 0.9 * m_stairs.getActualRiserHeight()))
-                if (const double distance = distanceToMark(m_now, end); distance > reach &&
-                                                                        !isAtJointOfSupports(m_now, pair.below, end) &&
-                                                                        !beginsOverAnother(drawing, pair, end))
-                  return report(element, "a line of " + std::to_string(pair.below.asInteger64()) +
-                                             " changes its style " + std::to_string(distance) + " off the mark at " +
-                                             show(end));
+                // Where the mark cuts the corner between a run and its landing, the lines change at the joint.
+                changes.push_back(
+                    {end, isStairs ? distanceToMark(m_now, end) < 0.1 || isAtJointOfSupports(m_now, pair.below, end)
+                                   : isWhereRailPasses(end, {lower.curve.get(), upper.curve.get()})});
+    // Where the mark meets a corner of a rail, it crosses one edge only, and the other one is cut beside it.
+    for (const Change& change : changes)
+      if (std::ranges::none_of(changes,
+                               [&](const Change& other) {
+                                 return other.isRight &&
+                                        vecLength2d(other.place - change.place) < (isStairs ? 1e-6 : widestRail);
+                               }) &&
+          !beginsOverAnother(drawing, pair, change.place))
+        return report(element, "a line of " + std::to_string(pair.below.asInteger64()) + " changes its style " +
+                                   std::to_string(distanceToMark(m_now, change.place)) + " off the mark at " +
+                                   show(change.place));
   }
 
   // Then a plan may show one side of its mark only, or nothing.
@@ -288,7 +357,6 @@ class PlanInspection {
           report(*element, "there is no rail at " + show(place));
           break;
         }
-        if (distanceToMark(m_now, place) < climbBeforeCorner && std::abs(place.z - highest - highestRail) < 3) continue;
         if (lowest < highest && (isBelow ? place.z > highest + highestRail + 1 : place.z < lowest + lowestRail - 1)) {
           report(*element,
                  std::string("a rail is drawn as ") + (isBelow ? "below" : "above") + " the cut at " + show(place));
@@ -401,8 +469,6 @@ class PlanInspection {
   const DBView3d m_model;
   std::vector<const BaseRailing*> m_railings;
   std::map<const Element*, std::vector<ShownBody>> m_solids;  // of railings and rails
-  const bool m_hasDoubleMark =
-      m_document.get<CutMarkType>(m_stairs.getStairsType()->getCutMarkTypeId())->isDoubleCutLineType();
   bool m_overlapsItself = false;
   Picture m_whole, m_now;
   std::string m_place, m_faults;

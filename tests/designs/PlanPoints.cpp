@@ -15,8 +15,7 @@ Polygon outlineOf(std::initializer_list<const CurveLoop*> loops) {
   return corners;
 }
 
-// Positive inside.
-static double distanceInside(const Polygon& outline, const XYZ& point) {
+double distanceInside(const Polygon& outline, const XYZ& point) {
   double nearest = 1e30;
   bool isInside = false;
   for (std::size_t i = 0; i < outline.size(); ++i) {

@@ -66,7 +66,8 @@ TEST(SupportJunctions, BothSupportsOfAJointAgreeOnWhereItIs) {
       SCOPED_TRACE(testing::Message() << c.name << sense);
       const GLine below(-c.rise, {}), beyond({}, {c.ahead.x, c.ahead.y * sense, 0});
       const ProfileBounds body = getSupportBounds(sense > 0 ? 0 : 1, c.isCarriage, width, depth);
-      const SupportCurveEnd top{&below, 1, body, true, c.isCarriage, run};
+      SupportCurveEnd top{&below, 1, body, true, c.isCarriage, run};
+      if (c.isCarriage) top.nextTreads = 0;
       const SupportCurveEnd start{&beyond, 0, body, false, c.isCarriage, landing};
       const auto along = [](const SupportCurveEnd& own, const SupportCurveEnd& other) {
         const Owner<Surface> cut = StairsSupportUtils::makeSupportJoinCut(own, other);

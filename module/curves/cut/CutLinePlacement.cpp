@@ -60,11 +60,14 @@ class CutLinePlacer {
  private:
   XYZ middle() const { return m_nosing.evaluate(0.5, true); }
   const CurveLoopPair& outer(int side) const { return side ? m_sides.rightOuter : m_sides.leftOuter; }
-  GLine secondaryLine() const { return movedLine(m_base, vecCross(m_nosing.getDirVec(), zAxis) * *m_look.gap); }
+  GLine movedToGap(const GLine& line) const {
+    return movedLine(line, vecCross(m_nosing.getDirVec(), zAxis) * *m_look.gap);
+  }
+  GLine secondaryLine() const { return movedToGap(m_base); }
 
   // -- Making the lines cross both boundaries
 
-  // In the corner of a winder a turned line slips past the well, and would run down a whole flight.
+  // In the corner of a winder a turned line slips past the well, and would run down a whole flight; so may the second.
   double limitRotation(double rotation) const {
     constexpr double longestRatio = 1.25;  // to its length across a straight run
     constexpr int numSteps = 5;
@@ -75,8 +78,11 @@ class CutLinePlacer {
       const double angle = rotation * step / numSteps;
       GLine turned = m_plain;
       turned.transform(turnAbout(middle(), angle));
-      const std::optional<double> length = findLengthBetweenSides(turned);
-      if (length && *length * std::abs(std::cos(angle)) <= *across * longestRatio) return angle;
+      const auto staysInFlight = [&](const GLine& line) {
+        const std::optional<double> length = findLengthBetweenSides(line);
+        return length && *length * std::abs(std::cos(angle)) <= *across * longestRatio;
+      };
+      if (staysInFlight(turned) && (!m_look.gap || staysInFlight(movedToGap(turned)))) return angle;
     }
     return 0;
   }

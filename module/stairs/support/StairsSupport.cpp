@@ -217,17 +217,13 @@ std::optional<ProfileBounds> StairsSupport::getSupportProfileBnds() const {
   return profile ? std::optional(ProfileBounds::of(profile.get())) : std::nullopt;
 }
 
-const StepClearance& StairsSupport::getStepClearance() const {
-  if (!m_stepClearance) m_stepClearance = StairsSupportUtils::computeStepClearance(*this);
-  return *m_stepClearance;
-}
-
 ProfileBounds StairsSupport::getBodyBounds() const {
   const StairsSupportType* type = getStairsSupportType();
   if (!type) return {};
+  if (!m_depthLacking) m_depthLacking = StairsSupportUtils::computeDepthLackingUnderSteps(*this);
   ProfileBounds body = getSupportBounds(getSideIdxFromInternalPerspective(), isOpenCarriage(), type->getWidth(),
-                                        type->getTotalDepth() + getStepClearance().depthLacking);
-  body.minX -= StairsSupportUtils::computeWidthLackingBehindRisers(*this, body);
+                                        type->getTotalDepth() + *m_depthLacking);
+  StairsSupportUtils::widenToMeetRunsBehindRisers(*this, body);
   return body;
 }
 
@@ -249,6 +245,8 @@ SupportCurveEnd StairsSupport::getPathEnd(int end) const {
   const auto* run = as<StairsRun>(getHostComponent());
   const Owner<CurveLoop> profile = hasCustomProfile() ? getSupportProfileLoop() : nullptr;
   const StairsSupportType* type = getStairsSupportType();
+  const bool isTopOfRun =
+      run && type && isOpenCarriage() && run->getAdjacentSupportGeomRefTag(getHostRefCrvTag(), 1) < 0;
   return {.curve = getSupportPathCurve(),
           .end = end,
           .body = getBodyBounds(),
@@ -257,8 +255,7 @@ SupportCurveEnd StairsSupport::getPathEnd(int end) const {
           .component = m_hostCompId,
           .isOnWinder = run && run->isWinderRun(),
           .hasFlatSides = !profile || StairsRailingGeometryUtils::hasFlatSides(*profile),
-          .riserDepth = run ? run->computeTreadRearOffset() : 0,
-          .endsBeforeNextTread = run && type && getStepClearance().mustReachOn,
+          .nextTreads = isTopOfRun ? std::optional(run->computeTreadRearOffset()) : std::nullopt,
           .depthInTreads =
               !run && type && isOpenCarriage() ? type->getTotalDepth() - type->getStructuralDepthOnLanding() : 0};
 }
@@ -267,7 +264,7 @@ void StairsSupport::acquireSupportPathCurveLoop(Owner<CurveLoop> loop) {
   if (!loop) return dbgWarn(__FILE__, __LINE__, "Invalid input.");
   preTouchElement();
   m_oSupportPathCurveLoop = std::move(loop);
-  m_stepClearance.reset();
+  m_depthLacking.reset();
 }
 
 static bool isSupportBoundary(int side) {
@@ -402,7 +399,7 @@ bool StairsSupport::canDeletePick(const Pick& pick, const PickPredicate& deleted
 
 void StairsSupport::fieldsReplaced() {
   Element::fieldsReplaced();
-  m_stepClearance.reset();
+  m_depthLacking.reset();
 }
 
 // -- Commands

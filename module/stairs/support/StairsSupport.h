@@ -15,12 +15,6 @@ class StairsSupportPathCurveLoopGStep;
 class StairsSupportType;
 class StairsType;
 
-// What the steps of a run with narrowing treads, which leave the even rise of a carriage's path, ask of the carriage.
-struct StepClearance {
-  double depthLacking = 0;   // by which its section must be deeper, so that half its structural depth stays whole
-  bool mustReachOn = false;  // at a corner the next tread begins only beyond its upper end
-};
-
 // The support at an end of another one, and its end that lies there. False when there is none.
 struct JoinedSupport {
   const StairsSupport* support = nullptr;
@@ -83,7 +77,6 @@ class StairsSupport : public Element {
   std::optional<ProfileBounds> getSupportProfileBnds() const;  // of the rectangle
   // Of the solid, about the path.
   ProfileBounds getBodyBounds() const;
-  const StepClearance& getStepClearance() const;
   // By its type, with the sides where the reference faces lie: to the right of a middle support's path.
   std::optional<ProfileBounds> getSectionBounds() const;
   bool checkSanity() const { return true; }
@@ -203,5 +196,5 @@ class StairsSupport : public Element {
   StairsLandingSupportType::Enum m_landingSupportType = StairsLandingSupportType::LeftSupport;
   bool m_isTypeOverridden = false, m_isShort = false;
   StairsSupportGeomRef m_hostRef;
-  mutable std::optional<StepClearance> m_stepClearance;  // along the present path
+  mutable std::optional<double> m_depthLacking;  // under the steps, along the present path
 };

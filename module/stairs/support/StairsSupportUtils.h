@@ -10,7 +10,6 @@ class GeomRef;
 class StairsRunAndLanding;
 class StairsSupport;
 class StairsSupportType;
-struct StepClearance;
 
 namespace DebugModes {
 extern DebugMode Stairs_DumpSupportRegenInfo;
@@ -28,10 +27,11 @@ ElementId getSupportStyleId(const Element& element);
 // From the curve of the host up to the top of a support of that slope.
 double computeSupportPathHeightShift(const StairsRunAndLanding& host, const StairsSupportType& type, double slopeAngle);
 double computeSupportPathHeightShift(const StairsSupport& support, double slopeAngle);
-StepClearance computeStepClearance(const StairsSupport& support);
-// By which a landing's carriage must be wider than its type says, so that it meets those of the runs below behind the
-// landing's riser.
-double computeWidthLackingBehindRisers(const StairsSupport& support, const ProfileBounds& body);
+// By which the section of a carriage must be deeper on a run with uneven treads, so that half its structural depth
+// stays whole under the steps.
+double computeDepthLackingUnderSteps(const StairsSupport& support);
+// Makes a landing's carriage wider than its type says where it would miss those of the runs below.
+void widenToMeetRunsBehindRisers(const StairsSupport& support, ProfileBounds& body);
 // Of the top of the support that the stairs type puts on a support path curve of a side.
 std::optional<double> computeHostRefCurveEndSupportHeight(const StairsRunAndLanding& component, int tag, int end);
 // None after an error; without a choice of the user the default.

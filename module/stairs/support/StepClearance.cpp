@@ -12,8 +12,8 @@ namespace {
 // The steps of a run as what runs under them meets them.
 struct Steps {
   struct Riser {
-    GLine line;          // in plan
-    double notchHeight;  // where its back meets the tread below
+    Owner<GCurve> curve;  // a piece of it, in plan
+    double notchHeight;   // where its back meets the tread below
   };
   std::vector<Riser> risers;
   double riserHeight, rearOffset, width;
@@ -25,9 +25,14 @@ struct Steps {
     constexpr double margin = 1e-3;  // the side of a carriage may lie along the ends of the risers
     const OwnerArr<CurveLoop> lines = run.getOrderedRisers();
     for (int i = 1; i < lines.count(); ++i) {  // no tread ends at the first one
-      GLine line(atHeight(lines[i]->first()->getEnd(0), 0), atHeight(lines[i]->last()->getEnd(1), 0));
-      line.boundCurve(line.getEndParam(0) - margin, line.getEndParam(1) + margin);
-      risers.push_back({line, run.getHeightAtRiserNew(i) - riserHeight - run.getTreadThickness()});
+      const double notchHeight = run.getHeightAtRiserNew(i) - riserHeight - run.getTreadThickness();
+      for (const Owner<GCurve>& piece : lines[i]->getCurveArray()) {
+        Owner<GCurve> curve = piece->copy();
+        curve->move(zAxis * -curve->getEnd(0).z);
+        if (piece.get() == lines[i]->first()) curve->setEndParam(0, curve->getEndParam(0) - margin);
+        if (piece.get() == lines[i]->last()) curve->setEndParam(1, curve->getEndParam(1) + margin);
+        risers.push_back({std::move(curve), notchHeight});
+      }
     }
   }
 };
@@ -35,7 +40,6 @@ struct Steps {
 // A place where the underside of the steps rises, by its normalised parameter on an edge.
 struct Notch {
   double part, height;
-  double riser;  // the line in front of it
 };
 
 std::vector<Notch> findNotches(const GCurve& flatEdge, const Steps& steps) {
@@ -44,12 +48,15 @@ std::vector<Notch> findNotches(const GCurve& flatEdge, const Steps& steps) {
   const double beyond = as<GArc>(carrier.get()) ? pi / 2 : steps.width;
   for (const int end : {0, 1}) carrier->setEndParam(end, flatEdge.getEndParam(end) + (end ? beyond : -beyond));
   std::vector<Notch> notches;
-  for (const Steps::Riser& riser : steps.risers)
-    for (const XYZ& point : intersectCurves(*carrier, riser.line).points) {
-      const double part = flatEdge.invertPoint(point);
-      const double across = std::abs(vecCross2d(flatEdge.unitTangent(part, true), riser.line.getDirVec()));
-      if (across > almostZero) notches.push_back({part + steps.rearOffset / across / length, riser.notchHeight, part});
+  for (const Steps::Riser& riser : steps.risers) {
+    const CurveMeetings meetings = intersectCurves(*carrier, *riser.curve);
+    for (std::size_t i = 0; i < meetings.points.size(); ++i) {
+      const double part = flatEdge.invertPoint(meetings.points[i]);
+      const double across =
+          std::abs(vecCross2d(flatEdge.unitTangent(part, true), riser.curve->unitTangent(meetings.paramsB[i])));
+      if (across > almostZero) notches.push_back({part + steps.rearOffset / across / length, riser.notchHeight});
     }
+  }
   std::ranges::sort(notches, {}, &Notch::part);
   return notches;
 }
@@ -85,33 +92,21 @@ Interval findLengthsBeyond(const StairsSupport& support, const ProfileBounds& bo
   const SupportCurveEnd own{&path, end}, other{next, 1 - end};
   const XYZ right = vecCross(own.planDirection(), zAxis);
   const double away = vecDot(own.planDirection(), vecCross(other.planDirection(), zAxis)) * (end ? 1 : -1);
-  constexpr double noCorner = 0.1;
-  if (std::abs(away) < noCorner) return {};
+  if (!StairsSupportUtils::formCorner(own, other)) return {};
   const double inset = vecDot(own.point() - support.getSupportHostRefCrv()->getEnd(end), right);
   const auto [near, far] = std::minmax({(inset + body.minX) / away, (inset + body.maxX) / away});
   return {near, far};
 }
 
-// Where a riser stands at the upper end of a path, the next tread begins beyond it.
-bool endsBeforeNextTread(const GCurve& path, const Steps& steps) {
-  const auto* line = as<GLine>(&path);
-  if (!line) return false;
-  const GLine flat(atHeight(line->getEnd(0), 0), atHeight(line->getEnd(1), 0));
-  const double length = flat.approxLength();
-  return std::ranges::any_of(findNotches(flat, steps), [&](const Notch& notch) {
-    return (notch.riser - 1) * length < vertexTolerance && (notch.part - 1) * length > -leastSupportContact;
-  });
-}
-
 }  // namespace
 
-StepClearance StairsSupportUtils::computeStepClearance(const StairsSupport& support) {
+double StairsSupportUtils::computeDepthLackingUnderSteps(const StairsSupport& support) {
   const auto* run = as<StairsRun>(support.getHostComponent());
   const StairsSupportType* type = support.getStairsSupportType();
   const GCurve* path = support.getSupportPathCurve();
   if (!run || !(run->isWinderRun() || run->isSketchedRun()) || !type || !path ||
       (!support.isOpenCarriage() && !support.isMiddleSupport()))
-    return {};
+    return 0;
   const ProfileBounds body = getSupportBounds(support.getSideIdxFromInternalPerspective(), support.isOpenCarriage(),
                                               type->getWidth(), type->getTotalDepth());
   const auto* line = as<GLine>(path);
@@ -119,13 +114,13 @@ StepClearance StairsSupportUtils::computeStepClearance(const StairsSupport& supp
                        (line ? std::cos(getLineSlopeAngle(*line)) : 1);
 
   const Steps steps(*run);
-  // Of two supports at a corner the upper one runs through, unless the lower one has to reach the next tread.
+  // Of two carriages at a corner the lower one runs through. At the top of the run it goes on to the next treads.
   const std::array toSides{findLengthsBeyond(support, body, 0), findLengthsBeyond(support, body, 1)};
-  const bool mustReachOn = toSides[1].length() > almostZero && endsBeforeNextTread(*path, steps);
-  const std::array beyond{toSides[0].end, mustReachOn ? toSides[1].end : toSides[1].start};
+  const bool isTopOfRun = run->getAdjacentSupportGeomRefTag(support.getHostRefCrvTag(), 1) < 0;
+  const std::array beyond{toSides[0].start, isTopOfRun ? steps.rearOffset : toSides[1].end};
   double rise = -1e9;
   for (const double offset : {body.minX, body.maxX})
     if (const Owner<GCurve> edge = path->offset(offset))
       rise = std::max(rise, findHighestRise(*edge, body.height() * scale, steps, beyond));
-  return {std::max(0., rise + type->getStructuralDepthOnRun() / 2) / scale, mustReachOn};
+  return std::max(0., rise + type->getStructuralDepthOnRun() / 2) / scale;
 }

@@ -79,19 +79,21 @@ Owner<Surface> createJoinCutSurface(const StairsSupport& support, int end) {
   return own.curve && other.curve ? makeSupportJoinCut(own, other) : nullptr;
 }
 
-double StairsSupportUtils::computeWidthLackingBehindRisers(const StairsSupport& support, const ProfileBounds& body) {
+void StairsSupportUtils::widenToMeetRunsBehindRisers(const StairsSupport& support, ProfileBounds& body) {
   const GCurve* path = support.getSupportPathCurve();
-  if (!path || !support.isLandingSupport() || !support.isOpenCarriage()) return 0;
-  double lacking = 0;
-  for (const int end : {0, 1})
-    if (const JoinedSupport joined = support.getJoinedSupportAtEndRegardlessOfShortness(end);
-        joined && !joined.support->isLandingSupport() && joined.support->getSupportPathCurve())
-      lacking = std::max(
-          lacking,
-          getWidthLackingBehindRiser(
-              joined.support->getPathEnd(joined.end),
-              {.curve = path, .end = end, .body = body, .isCarriage = true, .component = support.getHostCompId()}));
-  return lacking;
+  if (!path || !support.isLandingSupport() || !support.isOpenCarriage()) return;
+  double left = 0, right = 0;
+  for (const int end : {0, 1}) {
+    const JoinedSupport joined = support.getJoinedSupportAtEndRegardlessOfShortness(end);
+    if (!joined || joined.support->isLandingSupport() || !joined.support->getSupportPathCurve()) continue;
+    const auto lacking = getWidthLackingBehindRiser(
+        joined.support->getPathEnd(joined.end),
+        {.curve = path, .end = end, .body = body, .isCarriage = true, .component = support.getHostCompId()});
+    left = std::max(left, lacking[0]);
+    if (lacking[1] <= support.getHorizontalOffset()) right = std::max(right, lacking[1]);  // within the landing
+  }
+  body.minX -= left;
+  body.maxX += right;
 }
 
 Err StairsSupportJoinEndGStep::generate(StairsSupport& support) {

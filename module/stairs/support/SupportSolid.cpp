@@ -1,5 +1,6 @@
 // The solid of a support: swept, cut at its free ends, stepped under the treads and trimmed at the floors.
 #include "Orbisk/Geometry.h"
+#include "stairs/component/ComponentMatching.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
@@ -24,7 +25,11 @@ Owner<StairsBoundarySweepInfo> createSupportSweepInfo(const StairsSupport& suppo
   data->stringerThickness = body.width();
   data->stringerHeight = body.height();
   if (side >= 2) return makeOwner<MiddleStringerSweepInfo>(&target, side - 2, *data);
-  if (support.isOpenCarriage()) return makeOwner<OpenStringerSweepInfo>(&target, side == 0, *data);
+  if (support.isOpenCarriage()) {
+    auto info = makeOwner<OpenStringerSweepInfo>(&target, side == 0, *data);
+    info->setProfileBounds(body);
+    return info;
+  }
   auto info = makeOwner<ClosedStringerSweepInfo>(&target, side == 0,
                                                  support.getStairsSupportType()->getFlipSectionProfile(), *data);
   if (Owner<CurveLoop> profile = support.getSupportProfileLoop()) info->setProfileLoop(std::move(profile));
@@ -124,8 +129,7 @@ std::vector<std::pair<const StairsRunAndLanding*, int>> getHostsBeyond(const Sta
     if (!joined) continue;
     const bool isOnOtherRun = StairsSupportUtils::areSupportsOnDifferentRuns(support, *joined.support);
     // The steps of a flight that turns back lie beside the support, or a hair over it.
-    if (!isOnOtherRun ||
-        !StairsSupportUtils::runsBack(support.getPathEnd(end), joined.support->getPathEnd(joined.end)))
+    if (!isOnOtherRun || !StairsSupportUtils::runsBack(support.getPathEnd(end), joined.support->getPathEnd(joined.end)))
       add(joined.support->getHostComponent(), end);
     for (const ElementId id : skipped) add(support.getOther<StairsSupport>(id)->getHostComponent(), end);
     // Flights that meet at a point of their landing have no support there.
@@ -178,14 +182,32 @@ void StairsSupportBaseGStep::applySupportEndCuts(const StairsSupport& support, G
 
 // -- Cut by the filler
 
+// Components are joined across a hair, which would cut a carriage in two: the steps beyond that end are moved up to
+// those of the host, and a little into them.
+static XYZ findWayAcrossHair(const StairsSupport& support, int end) {
+  const JoinedSupport next = support.getJoinedSupportAtEndRegardlessOfShortness(end);
+  const GCurve *own = support.getSupportHostRefCrv(), *other = next ? next.support->getSupportHostRefCrv() : nullptr;
+  if (!own || !other) return {};
+  const XYZ outwards = SupportCurveEnd{own, end}.planDirection() * (end ? 1 : -1);
+  const double gap = vecDot(other->getEnd(next.end) - own->getEnd(end), outwards);
+  return std::abs(gap) > almostZero && isJoinDistance(std::abs(gap)) ? outwards * -(gap + vertexTolerance) : XYZ();
+}
+
 Owner<Geometry> StairsSupportCutByHostFillerGStep::collectFillers(const StairsSupport& support) {
   const Geometry* own = support.getHostComponent()->getFillerGeom();
   if (!own) return nullptr;
   Owner<Geometry> fillers = own->copy(this);
-  for (const auto& [host, end] : getHostsBeyond(support))
-    if (host->getFillerGeom() &&
-        booleanSolidsAbsorbSecondOperand(*fillers, *host->getFillerGeom()->copy(this, 0, end), BooleanKind::Union))
+  for (const auto& [host, end] : getHostsBeyond(support)) {
+    if (!host->getFillerGeom()) continue;
+    Owner<Geometry> next = host->getFillerGeom()->copy(this, 0, end);
+    if (const XYZ way = findWayAcrossHair(support, end); way != XYZ()) {
+      Trf shift;
+      shift.setToTranslation(way);
+      next->transform(shift);
+    }
+    if (booleanSolidsAbsorbSecondOperand(*fillers, *next, BooleanKind::Union))
       dbgWarn(__FILE__, __LINE__, "Filler geometry boolean operation failed.");
+  }
   return fillers;
 }
 

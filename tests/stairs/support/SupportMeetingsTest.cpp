@@ -183,6 +183,30 @@ TEST(SupportsMeet, WhereAFlightHasLeftTheHeightOfTheLanding) {
   }
 }
 
+// The outer edge of the landing leads aslant from a wide flight to a narrow one, so that the paths of carriages that
+// are set in cross before the riser, and lie apart behind it.
+TEST(SupportsMeet, WhereTheWayNarrowsInABend) {
+  const struct {
+    double degrees, width, offset;
+  } cases[] = {{36, 3.5, 0.35}, {20, 3.5, 0.5}, {30, 5, 0.5}, {10, 5.8, 0.5}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << c.degrees << " degrees, " << c.width << " wide, set in by " << c.offset);
+    expectMirrored({0, 1}, [&](SupportMeetings& stairs, int sense) {
+      stairs.useCarriages();
+      stairs.edit([&] {
+        stairs.type().setLeftSupportLateralOffset(c.offset), stairs.type().setRightSupportLateralOffset(c.offset);
+      });
+      const double angle = c.degrees * pi / 180;
+      const XYZ ahead(std::cos(angle), sense * std::sin(angle), 0), outwards = vecCross(ahead, zAxis) * sense;
+      StairsRun& lower = stairs.addRun({}, {9, 0, 0});
+      const XYZ start = XYZ(9, 3. * sense, lower.getTopElevation()) + outwards * (c.width / 2);
+      StairsRun& upper = stairs.addRun(start, start + ahead * 9);
+      stairs.edit([&] { lower.setActualRunWidth(6), upper.setActualRunWidth(c.width); });
+      stairs.edit([&] { StairsLanding::createAutomaticLanding(&stairs.document, lower.getId(), upper.getId()); });
+    });
+  }
+}
+
 // The flight's carriage ends under the landing beyond the end of the landing's own edge.
 TEST(SupportsMeet, AtAShortEdgeBehindLeaningRisers) {
   expectMirrored({0, 1}, [](SupportMeetings& stairs, int sense) {
@@ -287,14 +311,29 @@ TEST(SupportsMeet, WhereALevelOneBendsAway) {
 
 // A sixteenth of an inch is no distance between components.
 TEST(SupportsMeet, AcrossAHair) {
-  SupportMeetings stairs;
-  const StairsRun& run = stairs.addRun({}, {3, 0, 0});
-  stairs.addLanding(closedPolyline({{3.004, -1.5, 0}, {6.004, -1.5, 0}, {6.004, 1.5, 0}, {3.004, 1.5, 0}}),
-                    run.getTopElevation());
-  EXPECT_EQ(supportsOf(*stairs.stairs).size(), 5u);
-  const UnitedSupports all(*stairs.stairs);
-  EXPECT_EQ(all.pieces, 1);
-  EXPECT_NEAR(all.overlap, 0, 1e-6);
+  for (const double hair : {0.004, 3e-5})
+    for (const bool areCarriages : {false, true})
+      for (const double flare : {0., 0.8, 2.}) {
+        SCOPED_TRACE(testing::Message() << hair << (areCarriages ? ", carriages" : "") << ", widening by " << flare);
+        SupportMeetings stairs;
+        if (areCarriages) stairs.useCarriages();
+        const StairsRun& run = stairs.addRun({}, {3, 0, 0});
+        const double start = 3 + hair, wide = 1.5 + flare, z = run.getTopElevation();
+        stairs.addRun({6, 0, z}, {9, 0, z});
+        stairs.addLanding(closedPolyline({{start, -1.5, 0},
+                                          {4.5, -wide, 0},
+                                          {6 - hair, -1.5, 0},
+                                          {6 - hair, 1.5, 0},
+                                          {4.5, wide, 0},
+                                          {start, 1.5, 0}}),
+                          z);
+        EXPECT_EQ(supportsOf(*stairs.stairs).size(), 8u);
+        for (const int side : {0, 1}) {
+          const UnitedSupports all(*stairs.stairs, side);
+          EXPECT_EQ(all.pieces, 1);
+          EXPECT_NEAR(all.overlap, 0, 1e-6);
+        }
+      }
 }
 
 // The landing's inner path runs the other way than those of the flights.
