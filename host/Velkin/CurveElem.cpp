@@ -49,8 +49,8 @@ std::optional<Trf> pullAbout(const XYZ& fixed, const XYZ& from, const XYZ& to, X
   return trf;
 }
 
-// The curve with one end at another place. On its carrier it only becomes longer or shorter; otherwise it keeps its
-// form. Null when it would vanish.
+// The curve with one end at another place. Along its carrier it becomes longer or shorter; otherwise it keeps its form.
+// Null when it would vanish.
 Owner<GCurve> withEndAt(const GCurve& curve, int end, const XYZ& point) {
   const XYZ fixed = curve.getEnd(1 - end);
   if (vecDist(fixed, point) <= almostZero) return nullptr;
@@ -61,12 +61,12 @@ Owner<GCurve> withEndAt(const GCurve& curve, int end, const XYZ& point) {
   }
   const CurveNearest foot = curve.closestPoint(point, true);
   const double other = curve.getEndParam(1 - end);
-  if (foot.distance <= almostZero && (end ? foot.param > other : foot.param < other)) {
+  if (foot.distance <= shortCurveTolerance && (end ? foot.param > other : foot.param < other)) {
     result->setEndParam(end, foot.param);
-    return result;
+    if (foot.distance <= almostZero) return result;
   }
   const std::optional<Trf> pull =
-      pullAbout(fixed, curve.getEnd(end), point, asUnitOrZero(vecCross(curve.formulaCosine(), curve.formulaSine())));
+      pullAbout(fixed, result->getEnd(end), point, asUnitOrZero(vecCross(curve.formulaCosine(), curve.formulaSine())));
   if (!pull || result->transform(*pull)) return nullptr;
   return result;
 }

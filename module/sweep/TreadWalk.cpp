@@ -19,13 +19,6 @@ double distanceOnGround(const GCurve& curve, const XYZ& point) {
   return curve.closestPoint(atHeight(point, 0), false).distance;
 }
 
-// In plan, positive on the side on which the other riser lies.
-double getDistanceTowards(const GLine& other, const GLine& riser, const XYZ& point) {
-  const XYZ start = riser.getEnd(0), ahead = riser.unitTangent(0, true);
-  const double distance = vecCross2d(ahead, point - start);
-  return vecCross2d(ahead, other.evaluate(0.5, true) - start) < 0 ? -distance : distance;
-}
-
 // An arc of more than a turn meets things more than once, so it is searched in pieces.
 OwnerArr<GCurve> splitIntoSimplePieces(const GCurve& curve) {
   const double span = curve.getEndParams().length();
@@ -127,8 +120,8 @@ double TreadWalk::findProgress(int tread, const XYZ& point) const {
   double behind = distanceOnGround(*front, point), ahead = distanceOnGround(*back, point);
   if (const auto* a = as<GLine>(front), *b = as<GLine>(back); a && b) {
     const XYZ onGround = atHeight(point, 0);
-    behind = getDistanceTowards(*b, *a, onGround);
-    ahead = getDistanceTowards(*a, *b, onGround);
+    behind = pntLineDist(onGround, *a);
+    ahead = pntLineDist(onGround, *b);
     if (const auto apex = findDrawnCornerInPlan(*a, *b, a->getEnd(0))) {
       const double radius = std::max({vecDist(apex->point, onGround), behind, ahead, almostZero});
       behind = radius * std::asin(behind / radius);
@@ -147,7 +140,11 @@ std::vector<TreadWalk::Stay> TreadWalk::findStays(const GCurve& curve) const {
     if (!m_treads[tread].face || !m_treads[tread].box.intersects(box, m_tolerance)) continue;
     const std::vector<double> splits = findSplitsByOutline(curve, pieces, *m_treads[tread].outline.loop, m_tolerance);
     for (std::size_t i = 1; i < splits.size(); ++i) {
-      if (!holds(tread, curve.evaluate((splits[i - 1] + splits[i]) / 2))) continue;
+      const XYZ middle = curve.evaluate((splits[i - 1] + splits[i]) / 2);
+      // What lies beside the tread but on the next one belongs to that.
+      if (!holds(tread, middle) ||
+          (!holds(tread, middle, vertexTolerance) && !findTreadsAt(middle, vertexTolerance).empty()))
+        continue;
       if (stays.empty() || stays.back().tread != tread || stays.back().params.end != splits[i - 1])
         stays.push_back({tread, {splits[i - 1], splits[i]}, {findRiserAt(tread, curve.evaluate(splits[i - 1])), -1}});
       stays.back().params.end = splits[i];

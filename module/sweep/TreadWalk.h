@@ -28,7 +28,7 @@ class TreadWalk {
   // The height at which a curve enters or leaves the tread at the point; none where that does not count as a crossing.
   using CrossingHeight = std::function<std::optional<double>(int tread, int riser, const XYZ& point)>;
 
-  // What lies beside a tread by less than the tolerance is on it.
+  // What lies beside a tread by less than the tolerance, and on no other, is on it.
   explicit TreadWalk(std::vector<TreadOutline> treads = {}, double tolerance = vertexTolerance);
 
   bool holds(int tread, const XYZ& point) const { return holds(tread, point, m_tolerance); }
@@ -37,8 +37,7 @@ class TreadWalk {
   // A curve goes on from one tread to the other, at these parameters. Those between them are too narrow there for a
   // stay, as winders round a newel are.
   bool connects(const GCurve& curve, double leave, int from, double enter, int to) const;
-  // The part of the way from the tread's riser with its own number to the next one, 0..1. Beyond a straight riser, where
-  // the tread still counts within the tolerance, it goes on.
+  // The part of the way from the tread's riser with its own number to the next one, 0..1.
   double findProgress(int tread, const XYZ& point) const;
 
   std::vector<Stay> findStays(const GCurve& curve) const;  // on all treads

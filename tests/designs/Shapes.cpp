@@ -256,7 +256,10 @@ void drawOddRisers(Design& design, Dice& dice) {
 
 void drawConverted(Design& design, Dice& dice) {
   dice.oneOf({drawSpiral, drawLWinder, drawUWinder})(design, dice);
-  design.flights[0].isConverted = true;
+  Flight& flight = design.flights[0];
+  flight.isConverted = true;
+  // The turns of a longer spiral would lie on each other.
+  if (flight.kind == Flight::Round) flight.radius = std::max(flight.radius, flight.length / twoPi * 1.01);
 }
 
 void drawCurved(Design& design, Dice& dice) {

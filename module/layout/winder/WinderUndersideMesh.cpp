@@ -148,8 +148,9 @@ class RowMaker {
   template <class PointAt>
   UndersideRow makeRow(const PointAt& pointAt, double height, int piece) const {
     const double width = vecDist(pointAt(0), pointAt(1));
-    std::vector<double> shares{0, 0.25, 0.5, 0.75, 1};
+    std::vector<double> shares{0, 0.5, 1};
     for (int side : {0, 1}) {
+      if (!m_shape.risersOnly || m_isNarrow[side] || m_isTapering[side]) shares.push_back(side == 0 ? 0.25 : 0.75);
       const double nearest = m_isNarrow[side] ? std::min(m_shape.stepOffset / width, 3. / 64) : 1. / 16;
       const int farthest = m_isNarrow[side] ? 4 : m_isTapering[side] ? 2 : 0;
       for (int i = 1; i <= farthest; i *= 2) shares.push_back(side == 0 ? i * nearest : 1 - i * nearest);
@@ -246,8 +247,9 @@ Err sampleWinderUnderside(const StairsRunLayoutInfo& layout, const WinderUndersi
     const double top = groups[number].lines.back().height;
     for (; next < lines.count() && lines[next].height <= top; ++next) {
       const WinderLineInfo &from = lines[next - 1], &to = lines[next];
-      // A corner may lie just in the middle of its tread.
-      const int numStrips = to.height - from.height > shape.riserHeight / 2 + vertexTolerance ? 2 : 1;
+      // Between riser lines alone it rises evenly. A corner may lie just in the middle of its tread.
+      const bool isEven = shape.risersOnly || to.height - from.height <= shape.riserHeight / 2 + vertexTolerance;
+      const int numStrips = isEven ? 1 : 2;
       for (int strip = 1; strip <= numStrips; ++strip) {
         rows.append(maker.makeRowBetween(from, to, static_cast<double>(strip) / numStrips, number));
         // On the line that ends a group both surfaces are level.

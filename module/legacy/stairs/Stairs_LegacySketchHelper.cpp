@@ -60,15 +60,18 @@ SketchChains joinAndFindChains(Stairs_Legacy& stairs, const Arr<CurveElem*>& bou
   return findSketchChains(stairs, SketchFailureSet::whileSketching(), options);
 }
 
+struct ChainBesideRuns {
+  bool isLeft, runsUp;
+};
 // Runs know their sides. None when the user has changed these, or drew without runs.
-std::optional<bool> findWhetherRunsHaveItLeft(const Stairs_Legacy& stairs, const Arr<BdryCurveInfo>& chain) {
+std::optional<ChainBesideRuns> findPlaceBesideRuns(const Stairs_Legacy& stairs, const Arr<BdryCurveInfo>& chain) {
   for (const RunBoundaryInfo& run : stairs.getRunArr())
     for (const BdryCurveInfo& piece : chain) {
       const GCurve* runCurve = findSketchCurve(stairs, run.m_runId);
       const StairsCurveData* data = getStairsCurveData(stairs.getOther<CurveElem>(piece.m_id));
       if (!runCurve || !data || !data->belongsToRun(run.m_runId)) continue;
       const bool runsUp = vecDot(piece.m_pCurve->unitTangent(0.5, true), runCurve->unitTangent(0.5, true)) > 0;
-      return runsUp == (piece.m_id == run.m_leftBdryId);
+      return ChainBesideRuns{piece.m_id == run.m_leftBdryId, runsUp};
     }
   return {};
 }
@@ -76,7 +79,8 @@ std::optional<bool> findWhetherRunsHaveItLeft(const Stairs_Legacy& stairs, const
 bool isFirstChainLeft(const Stairs_Legacy& stairs, const SketchChains& sketch, bool simpleTestFirst) {
   const auto& [first, second] = sketch.chains;
   const int version = stairs.getStairsVersion();
-  std::optional<bool> isLeft = findWhetherRunsHaveItLeft(stairs, first);
+  std::optional<bool> isLeft;
+  if (const auto place = findPlaceBesideRuns(stairs, first)) isLeft = place->isLeft == place->runsUp;
   if (!isLeft && (simpleTestFirst || version < 4)) isLeft = isLeadBoundaryLeftSimple(sketch.risers, first, second);
   if (!isLeft && version >= 4) isLeft = determineIfLeadBoundaryIsLeftComplex(sketch.risers, first, second, true);
   return isLeft.value_or(true);
@@ -131,7 +135,9 @@ SketchUpdate updateStairsFromSketch(Stairs_Legacy& stairs, const SketchUpdateOpt
   const RiserOrientation risers = orientRiserCurves(sketch.risers, left, right, version >= 3);
   if (risers.failingRiser.isValid())
     return {SketchFailures::StairRiserDoesntIntersectBoundary, {GeomRef(risers.failingRiser)}};
-  if (risers.boundariesAreOpposed)
+  const auto first = findPlaceBesideRuns(stairs, sketch.chains[0]),
+             second = findPlaceBesideRuns(stairs, sketch.chains[1]);
+  if (first && second ? first->runsUp != second->runsUp : risers.boundariesAreOpposed)
     for (const BdryCurveInfo& boundary : sketch.chains[1])
       stairs.getOther<CurveElem>(boundary.m_id)->flipCurveWithJoins();
   if (stairs.getNumRuns() > 0 && !sketch.startsAtRun) reverseRunsIfOpposed(stairs);

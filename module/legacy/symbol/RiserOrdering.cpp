@@ -46,10 +46,12 @@ double computeRiserBoundaryAngle(const Arr<BdryCurveInfo>& boundary, const Riser
   return sign * std::atan2(sign * vecDot(vecCross(zAxis, along), across), sign * vecDot(along, across));
 }
 
-// A line that has these ends already stays untouched.
+// A line that has these ends already stays untouched. Where several lines are joined, each would drag the others by a
+// hair, and there would be no end to it.
 void trimRiserLine(CurveElem& line, double start, double end) {
   const auto [low, high] = line.getGeomCurve()->getEndParams();
-  if (std::abs(start - low) <= almostZero && std::abs(end - high) <= almostZero) return;
+  const double tolerance = vertexTolerance / std::max(vecLength(line.getGeomCurve()->firstDerivative(low)), almostZero);
+  if (std::abs(start - low) <= tolerance && std::abs(end - high) <= tolerance) return;
   Owner<GCurve> trimmed = line.getGeomCurve()->copy();
   if (trimmed->boundCurve_(start, end) == ErrCode::ok) line.getCurveDriverForWrite()->setCurve(std::move(trimmed));
 }

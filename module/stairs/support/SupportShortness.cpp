@@ -56,8 +56,8 @@ class SupportRow {
     const Member last = fromEnd(end, 0);
     JoinedSupport next = last.at.support->getLogicJoinedSupportAtEnd(end ? 1 - last.at.end : last.at.end);
     const auto isNext = [&](const Member& member) { return member.at.support == next.support; };
-    m_isOpen[end] = last.canBeShort && next && (next.end == 0 || next.end == 1) && next.support->getSupportPathCurve() &&
-                    std::ranges::none_of(m_members, isNext);
+    m_isOpen[end] = last.canBeShort && next && (next.end == 0 || next.end == 1) &&
+                    next.support->getSupportPathCurve() && std::ranges::none_of(m_members, isNext);
     if (!m_isOpen[end]) {
       if (last.canBeShort && next && isNext(fromEnd(1 - end, 0))) m_isRing = true, m_isOpen = {};
       return;

@@ -85,9 +85,10 @@ TEST(StairsHost, AnEndNextToARiserIsAsHighAsTheSlopeThere) {
   const double tread = run.getActualTreadDepth(), riser = house.stairs().getActualRiserHeight();
   for (const double beyond : {-0.02, -0.008, -0.003, 0., 0.003, 0.006, 0.008, 0.01, 0.02}) {
     const double end = 5 * tread + beyond;
-    const CurveLoop before = layOn(run, polyline({{2, 1.4, 0}, {end, 1.4, 0}})),
-                    after = layOn(run, polyline({{end, 1.4, 0}, {8, 1.4, 0}}));
-    for (const double height : {before.last()->getEnd(1).z, after.first()->getEnd(0).z})
+    const CurveLoop up = layOn(run, polyline({{2, 1.4, 0}, {end, 1.4, 0}})),
+                    down = layOn(run, polyline({{8, 1.4, 0}, {6.2, 1.4, 0}, {end, 1.4, 0}}));
+    EXPECT_NEAR(down.first()->getEnd(0).z, (1 + 8 / tread) * riser, drawingTolerance) << beyond;
+    for (const double height : {up.last()->getEnd(1).z, down.last()->getEnd(1).z})
       EXPECT_NEAR(height, (1 + end / tread) * riser, drawingTolerance) << beyond;
   }
 }

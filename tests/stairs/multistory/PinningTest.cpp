@@ -186,9 +186,7 @@ TEST(MultistoryPinning, APlanKeepsWhatTheUserMadeOfItsPath) {
   const auto move = [](double from, double to) {
     return [=](Tower& tower) { tower.level(tower.at(from)).setElevation(to); };
   };
-  const auto leave = [](double z) {
-    return [=](Tower& tower) { tower.multistory().disconnectLevels({tower.at(z)}); };
-  };
+  const auto leave = [](double z) { return [=](Tower& tower) { tower.multistory().disconnectLevels({tower.at(z)}); }; };
   for (const double highest : {30, 33}) {
     check({20, highest}, move(20, 21));
     check({20, highest}, leave(20));
