@@ -39,7 +39,9 @@ struct RailJoint {
   double findLoss(std::size_t end, const UV& inProfile) const;
   // Where the two pass in plan, on the line of that end. The mitres close a gap up to there; none where it is too wide.
   std::optional<XYZ> findMitredCorner(const ProfileBounds& profile, std::size_t end = 0) const;
-  bool isClosedByMitres(const ProfileBounds& profile) const { return !jumps() && findMitredCorner(profile); }
+  bool isClosedByMitres(const ProfileBounds& profile) const {
+    return !jumps() && findMitredCorner(profile, 0) && findMitredCorner(profile, 1);
+  }
   // In a rail that has transitions: by a gooseneck or a line.
   bool isClosedByTransition(const ProfileBounds& profile) const {
     return (jumps() && turnsInPlan()) || vecLength(gap()) >= profile.size();
