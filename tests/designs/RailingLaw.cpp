@@ -207,7 +207,7 @@ class RailingInspection {
     for (const Sample& one : samples)
       if (one.tops.empty() && one.position > betweenCorners.start && one.position < betweenCorners.end)
         return report(*rails.element, one.point, "there is a gap in a rail");
-    const std::vector<std::vector<double>> shown = followAll(samples);
+    const std::vector<std::vector<double>> shown = followAll(samples, betweenCorners);
     for (const std::vector<double>& tops : shown) {
       m_middles.emplace_back(rails.railing, atHeight(samples[samples.size() / 2].point, tops[samples.size() / 2]));
       if (m_withHeightsOfRails) inspectHeights(line, samples, tops);
@@ -222,29 +222,32 @@ class RailingInspection {
   }
 
   // The heights along the curve of the one rail that is so high in the middle. None when it ends on the way, as another
-  // turn of a spiral does.
-  static std::vector<double> follow(const Samples& samples, double height) {
+  // turn of a spiral does. Where it goes round a corner it may leave the line, which another flight's rail passes
+  // above.
+  static std::vector<double> follow(const Samples& samples, const Interval& betweenCorners, double height) {
     constexpr double highestStep = 3;  // several risers of a winder may meet under it
     std::vector<double> tops(samples.size(), height);
     const auto middle = std::ssize(samples) / 2;
     for (const int step : {-1, 1})
       for (auto i = middle + step; i >= 0 && i < std::ssize(samples); i += step) {
-        const std::vector<double>& here = samples[i].tops;
+        const auto& [position, point, here] = samples[i];
         const double before = tops[i - step];
         tops[i] = here.empty() ? before : findNearest(here, before);
-        if (std::abs(tops[i] - before) > highestStep) return {};
+        if (std::abs(tops[i] - before) <= highestStep) continue;
+        if (position > betweenCorners.start && position < betweenCorners.end) return {};
+        tops[i] = before;
       }
     return tops;
   }
 
   // In an upright piece, and where the end of a piece shows under a steep rail, one rail is met twice in one place. The
   // upper one is it.
-  static std::vector<std::vector<double>> followAll(const Samples& samples) {
+  static std::vector<std::vector<double>> followAll(const Samples& samples, const Interval& betweenCorners) {
     std::vector<double> heights = samples[samples.size() / 2].tops;
     std::ranges::sort(heights, std::greater());
     std::vector<std::vector<double>> rails;
     for (const double height : heights)
-      if (std::vector<double> tops = follow(samples, height);
+      if (std::vector<double> tops = follow(samples, betweenCorners, height);
           !tops.empty() && std::ranges::none_of(rails, [&](const std::vector<double>& known) {
             return known.front() == tops.front() || known.back() == tops.back();
           }))
