@@ -167,6 +167,13 @@ Arr<CurveLoopRange> findRangesWithoutOverlap(const CurveLoop& loop, const CurveL
     }
     add({&loop, i, freeFrom}, {&loop, i, curve->getEndParam(1)});
   }
+  // Where the curves of the two end a hair apart, one is left at the corner.
+  std::erase_if(ranges, [](const CurveLoopRange& range) {
+    const Owner<CurveLoop> piece = extractRangeCurveLoop(range);
+    double length = 0;
+    for (const Owner<GCurve>& curve : piece->getCurveArray()) length += curve->approxLength();
+    return length < vertexTolerance;
+  });
   return ranges;
 }
 

@@ -282,7 +282,7 @@ bool hasRoomInBend(const GCurve& path, const ProfileBounds& body) {
 
 bool isSupportPathCurveTooShort(const SupportCurveEnd& self, const SupportCurveEnd& previous,
                                 const SupportCurveEnd& next) {
-  return (previous.curve || next.curve) && computeLengthBetween(self, previous, next, true) < almostZero;
+  return (previous.curve || next.curve) && computeLengthBetween(self, previous, next, true) < drawingTolerance;
 }
 
 // The one with the least room goes first: without it there may be room for its neighbours.
@@ -309,7 +309,7 @@ std::vector<bool> findShortSupports(const std::vector<SupportInRow>& row, bool i
   for (int i = 0; i < count; ++i) lengths.push_back(measure(i));
   for (;;) {
     const auto least = std::ranges::min_element(lengths);
-    if (least == lengths.end() || *least >= almostZero) return isShort;
+    if (least == lengths.end() || *least >= drawingTolerance) return isShort;
     const int worst = static_cast<int>(least - lengths.begin());
     isShort[worst] = true;
     *least = unlimited;

@@ -120,6 +120,9 @@ TEST(CurveLoopCrossings, AHairIsCoveredAsAnyLine) {
   const CurveLoop hair = polyline({{0, 0, 0}, {0.0015, 0, 0}});
   EXPECT_FALSE(splitCurveLoopByOverlaps(hair, polyline({{-1, 0, 0}, {5, 0, 0}})));
   EXPECT_TRUE(splitCurveLoopByOverlaps(hair, polyline({{1, 0, 0}, {5, 0, 0}})));
+  // None is left where the two end a hair apart.
+  const CurveLoop corner = polyline({{0, 0, 0}, {5, 0, 0}, {5, 3, 0}});
+  EXPECT_EQ(::show(splitCurveLoopByOverlaps(corner, polyline({{1e-5, 0, 0}, {5 - 1e-5, 0, 0}}))), "(5,0,0)-(5,3,0)");
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include "stairs/landing/UShapeIntersections.h"
 
+#include "curves/DrawnCurves.h"
+
 std::optional<UShapeIntersections> UShapeIntersections::create(const MiddleLines& middleLines,
                                                                const RunEndInfo& runEnds, bool adjustable) {
   UShapeIntersections result;
@@ -11,7 +13,7 @@ std::optional<UShapeIntersections> UShapeIntersections::create(const MiddleLines
   }
   if (!result.computeIntersections()) return {};
   if (!result.areAhead(1, result.outerSide())) return {};
-  if (!adjustable && !result.areAhead(0, result.innerSide())) return {};
+  if (!adjustable && !result.areAhead(0, result.innerSide(), drawingTolerance)) return {};
   return result;
 }
 
@@ -34,8 +36,8 @@ bool UShapeIntersections::computeIntersections() {
   return true;
 }
 
-bool UShapeIntersections::areAhead(std::size_t line, std::size_t side) const {
-  return m_intersections[line][0][side].onSecond > -almostZero && m_intersections[line][1][side].onSecond > -almostZero;
+bool UShapeIntersections::areAhead(std::size_t line, std::size_t side, double tolerance) const {
+  return m_intersections[line][0][side].onSecond > -tolerance && m_intersections[line][1][side].onSecond > -tolerance;
 }
 
 PlanRay UShapeIntersections::adjustInnerMiddleLine() const {

@@ -1,5 +1,6 @@
 // The landing between two runs that lie side by side.
 #include "Tarvek/DebugLog.h"
+#include "curves/DrawnCurves.h"
 #include "stairs/landing/LandingCurves.h"
 #include "stairs/landing/UShapeIntersections.h"
 
@@ -14,6 +15,7 @@ struct Gaps {
   double left, right;
   Gaps(const Points& previous, const Points& current)
       : left(vecDist(previous[0], current[0])), right(vecDist(previous[1], current[1])) {}
+  std::size_t outerSide() const { return right - drawingTolerance > left ? 1 : 0; }
 };
 
 // How far ahead of the run's start on that side the ray is met; against the walking direction that is into the landing.
@@ -31,7 +33,7 @@ bool shouldExtendCurrentRunEnds(const RunEndInfo& ends) {
   for (const std::size_t side : {0, 1}) {
     const auto onCurrent = paramOnRun({current.points[side], -current.directions[side]}, previousEnd);
     const auto onPrevious = paramOnRun({previous.points[side], previous.directions[side]}, currentEnd);
-    if (!onCurrent || !onPrevious || *onCurrent >= -almostZero || *onPrevious >= -almostZero) return false;
+    if (!onCurrent || !onPrevious || *onCurrent >= -drawingTolerance || *onPrevious >= -drawingTolerance) return false;
   }
   return true;
 }
@@ -40,7 +42,7 @@ bool shouldExtendCurrentRunEnds(const RunEndInfo& ends) {
 Points extendCurrentRunEnds(const RunEndInfo& ends) {
   const RunEndRecord &previous = ends.previousRunEnd, &current = ends.currentRunEnd;
   const Gaps gaps(previous.points, current.points);
-  const std::size_t inner = gaps.right - almostZero > gaps.left ? 0 : 1;
+  const std::size_t inner = 1 - gaps.outerSide();
   const double t = PlanRay{current.points[inner], -current.directions[inner]}.paramOf(previous.points[inner]);
   return {current.points[0] - current.directions[0] * t, current.points[1] - current.directions[1] * t};
 }
@@ -55,8 +57,8 @@ std::optional<UShapeIntersections::MiddleLines> createMiddleLines(const RunEndIn
   if (!previousOnCurrent || !currentOnPrevious) return {};
 
   const Gaps gaps(previous.points, currentPoints);
-  const std::size_t outer = gaps.right > gaps.left ? 1 : 0;
-  const bool isCurrentFarther = *previousOnCurrent - *currentOnPrevious < almostZero;
+  const std::size_t outer = gaps.outerSide();
+  const bool isCurrentFarther = *previousOnCurrent - *currentOnPrevious < drawingTolerance;
   const PlanRay inner = isCurrentFarther ? currentEnd : previousEnd;
   const XYZ ahead = isCurrentFarther ? -current.directions[outer] : previous.directions[outer];
   return UShapeIntersections::MiddleLines{inner, PlanRay{inner.point + ahead * ends.width, inner.direction}};
@@ -81,7 +83,7 @@ bool LandingCurves::createOrCalcUShapeLanding(Owner<GLine>* correctedInnerMiddle
     lines[0] = meetings->adjustInnerMiddleLine();
     meetings = UShapeIntersections::create(lines, m_runEndInfo, adjustable);
     if (!meetings) return false;
-    *correctedInnerMiddleLine = lineAlong(lines[0]);
+    if (correctedInnerMiddleLine) *correctedInnerMiddleLine = lineAlong(lines[0]);
   }
 
   const std::vector<XYZ> inner = meetings->getSidePoints(0, meetings->innerSide());

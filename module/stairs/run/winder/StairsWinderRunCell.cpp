@@ -231,7 +231,8 @@ Err StairsWinderRunCell::adjustBasePathForElevationChanged(bool atBaseEnd) {
   OwnerArr<GCurve> legs = copyCurves(getBasePath());
   if (failed(roundLegsToTreads(*run, legs, run->getActualNumberOfTreads(), run->getActualRunWidth(), !atBaseEnd)))
     return postFailure(*run, AscendraFailures::WinderLegIsTooShortFailure), ErrCode::failed;
-  if (!vecAlmostEqual(legs[leg]->getEnd(end), getBasePath()[leg]->getEnd(end))) setBasePath(legs);
+  // The treads are counted as exactly.
+  if (vecDist(legs[leg]->getEnd(end), getBasePath()[leg]->getEnd(end)) > almostZero) setBasePath(legs);
   return ErrCode::ok;
 }
 
