@@ -11,6 +11,7 @@
 #include "stairs/element/StairsType.h"
 #include "stairs/landing/LandingFixture.h"
 #include "stairs/landing/StairsSketchedLandingCell.h"
+#include "stairs/support/StairsSupport.h"
 
 namespace {
 using Slope = SketchedCurveSlopeOption;
@@ -136,6 +137,34 @@ TEST_F(LandingTest, EachOfItsSupportsRestsOnThoseBesideItAlone) {
     return most;
   };
   EXPECT_EQ(countParents(12), countParents(40));
+}
+
+TEST_F(LandingTest, ItsSupportsInANarrowCornerAreJudgedTogetherWhateverWasStored) {
+  const CurveLoop outline = closedPolyline({{0, 0, 0},
+                                            {6, 0, 0},
+                                            {6, 3, 0},
+                                            {3.12, 3, 0},
+                                            {3.06, 3.01, 0},
+                                            {3.02, 3.04, 0},
+                                            {3, 3.1, 0},
+                                            {3, 6, 0},
+                                            {0, 6, 0}});
+  StairsLanding* landing = nullptr;
+  edit([&] { landing = StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, 2); });
+  const Arr<ElementId> ids = landing->getAllSupports();
+  const auto showShort = [&] {
+    std::string found;
+    for (const ElementId id : ids) found += document.get<StairsSupport>(id)->getIsShort() ? "-" : "x";
+    return found;
+  };
+  const std::string expected = showShort();
+  EXPECT_EQ(expected, "xxx---xxx");
+  for (int stored = 0; stored < 512; stored += 31) {
+    edit([&] {
+      for (int i = 0; i < ids.count(); ++i) document.get<StairsSupport>(ids[i])->setIsShort(stored >> i & 1);
+    });
+    EXPECT_EQ(showShort(), expected) << stored;
+  }
 }
 
 TEST_F(LandingTest, IsWalkedFromTheLowerToTheUpperRun) {
