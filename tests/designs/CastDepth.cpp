@@ -76,10 +76,15 @@ class DepthOfFlight {
     const double own = m_run.getTreadThickness() + m_type.getStructuralDepth();
     constexpr double slack = 0.02;
     const XYZ point = tread.front + tread.way * along;
+    // Under the first tread reaches what the landing before it has.
+    const std::ptrdiff_t lowest = m_bottomBefore < m_run.getBottomElevation() ? 0 : 1;
     const auto depthWithin = [&](double reach) {
       double depth = own;
-      for (const MiddleOfTread* at = &tread; at != treads.data() && vecDot(point - at->front, at->square) < reach; --at)
+      for (auto i = &tread - treads.data(); i >= lowest; --i) {
+        const MiddleOfTread& at = treads[static_cast<std::size_t>(i)];
+        if (vecDot(point - at.front, at.square) >= reach) break;
         depth += m_riser;
+      }
       return std::min(depth, height - m_run.getStairs()->getStairsBottomElevation());
     };
     return {depthWithin(m_type.getStructuralDepth() - slack),

@@ -77,7 +77,7 @@ class Stairs_Legacy : public Element {
   StairsAttributes* getStairsAttributes() const;  // not for ramps
   const StairsSym_Legacy* getStairsSym_Legacy() const;
 
-  // -- Heights
+  // -- Heights (LegacyStairsHeights.cpp)
   double getMinHeight() const;
   double getMaxHeight() const;
   double getHeight() const { return getMaxHeight() - getMinHeight(); }
@@ -92,7 +92,7 @@ class Stairs_Legacy : public Element {
   virtual const IntStairInfo* getRiserAtHeight(double elevation) const;
   Err getNumFlights(int* count, bool* warned = nullptr, bool warn = false) const;
 
-  // -- Risers
+  // -- Risers (LegacyStairsHeights.cpp)
   double getRiserHeight() const { return m_riserHeight; }
   double getMaxRiserHeight() const;
   static Atom getRiserHeightAtom(ElementId stairsId);
@@ -127,7 +127,7 @@ class Stairs_Legacy : public Element {
   const Geometry* getClosedStringerGeom() const;
   const crs::Set<int>* getFaceTagsOfInterestToRebar() const;
 
-  // -- Runs: each has a run line in the sketch, which its boundaries and risers follow
+  // -- Runs (LegacyStairsRuns.cpp): each has a run line in the sketch, which its boundaries and risers follow
   const Arr<RunBoundaryInfo>& getRunArr() const { return m_runBdryMap; }
   Arr<RunBoundaryInfo>& getRunArrForWrite() { return preTouchElement(), m_runBdryMap; }
   int getNumRuns() const { return m_runBdryMap.count(); }
@@ -171,7 +171,7 @@ class Stairs_Legacy : public Element {
   const Arr<std::pair<int, int>>& getTempGLinePos() const { return m_tempGLinePos; }  // index and riser number
   Arr<std::pair<int, int>>& getTempGLinePosForWrite() { return preTouchElement(), m_tempGLinePos; }
 
-  // -- The sketch
+  // -- The sketch (LegacyStairsRuns.cpp)
   bool isLeadBoundaryLeft() const { return m_leadBoundaryIsLeft; }
   void setLeadBoundaryIsLeft(bool isLeft) { changeField(m_leadBoundaryIsLeft, isLeft); }
   void flipStairsOrientation();
@@ -191,7 +191,7 @@ class Stairs_Legacy : public Element {
   bool canRefViolateDesignOptionRules(const Element* referenced) const override;
   void warnIfOutOfDesignOption(const Element& bottomLevel) const;
 
-  // -- Appearance
+  // -- Appearance (LegacyStairsParameters.cpp)
   const XYZ& getUpOffset() const { return m_upOffset; }  // by which the user dragged the label
   const XYZ& getDownOffset() const { return m_downOffset; }
   void setUpOffset(const XYZ& offset) { changeField(m_upOffset, offset); }
@@ -222,7 +222,7 @@ class Stairs_Legacy : public Element {
   double getMaterialVolume_(ElementId material) const override;
   void addParentsToTweak(const DBView& view, Arr<ElementId>& ids) const override;
 
-  // -- Older documents
+  // -- Older documents (OlderStairsRepairs.cpp)
   void upgradeRunInfoLength();
   void upgradeMoveRailingRegistrationToRailingsElement(ADocument* document);
   Err upgradeOldStairCurves();

@@ -51,7 +51,8 @@ class StairsSym_Legacy : public ElementType {
   int getStairsVersion() const;
   bool shouldUse51code() const;
 
-  // -- The sketch, in order. Risers from the bottom; boundaries from the top, each curve running upwards.
+  // -- The sketch, in order (RiserOrdering.cpp). Risers from the bottom; boundaries from the top, each curve running
+  // upwards.
   const IntStairInfo::RiserSet& getOrderedStairs() const { return m_orderedRisers; }
   const IntStairInfo* getRiserByNum(int position) const;
   const Arr<BdryCurveInfo>& getLeftBdry() const { return m_leftBdry; }
@@ -75,7 +76,7 @@ class StairsSym_Legacy : public ElementType {
   double getSavedHeight() const { return m_savedHeight; }
   void setSavedHeight(double height) { changeField(m_savedHeight, height); }
 
-  // -- Sizes of the solids
+  // -- Sizes of the solids (SymbolTreads.cpp)
   Owner<CurveLoop> getNosingProfileLoop(int riser) const;  // -1: of any riser
   // What lies behind the front edge of a tread.
   struct RiserProfile {
@@ -117,7 +118,7 @@ class StairsSym_Legacy : public ElementType {
   const OwnerArr<CurveLoop>& getOpenStringerGRepLoops() const { return m_openStringerGRepLoops; }
   const OwnerArr<CurveLoop>& getMiddleStringerGRepLoops() const { return m_middleStringerGRepLoops; }
 
-  // -- Warnings
+  // -- Warnings (SymbolWarnings.cpp)
   bool stairsBadRiserTread() const { return m_stairsBadRiserTread; }
   bool stairsIncomplete() const { return m_stairsIncomplete; }
   void setStairsBadRiserTread(bool bad) { setField(m_stairsBadRiserTread, bad, AtomKind::appearance); }

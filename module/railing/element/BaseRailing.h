@@ -70,7 +70,7 @@ class BaseRailing : public Element {
               ElementId typeId);
   ~BaseRailing() override;
 
-  // -- Creation. The caller regenerates, or commits. What fails leaves nothing behind.
+  // -- Creation (RailingCreation.cpp). The caller regenerates, or commits. What fails leaves nothing behind.
   // Along a level path in plan, at the height of the base level; setHostId puts it on something.
   static BaseRailing* create(ADocument* document, const CurveLoop* curveLoop, ElementId railingTypeId,
                              ElementId baseLevelId);
@@ -127,7 +127,7 @@ class BaseRailing : public Element {
   double getBaseHeight() const;  // level + base offset
   double getLength() const;
 
-  // -- Host. A run or landing is the host of its railings; the hosting stairs is then its stairs.
+  // -- Host (RailingHosting.cpp). A run or landing is the host of its railings; the hosting stairs is then its stairs.
   ElementId getHostId() const { return m_stairsComponentId.isValid() ? m_stairsComponentId : m_stairsId; }
   Element* getHost() const { return getOtherElement(getHostId()); }
   bool railingHasHost() const { return getHostId().isValid(); }
@@ -154,7 +154,7 @@ class BaseRailing : public Element {
   bool isSketchUpToDate() const;
   int getParentTagForCurveElem(ElementId curveElemId) const;  // of the stairs curve that it follows; -1
 
-  // -- Following a host that is no stairs
+  // -- Following a host that is no stairs (RailingPlacement.cpp)
   bool usesRegenStepBasedTransformations() const;
   void resetOnHostPosition();  // no move is pending afterwards
   bool isOnHostPositionUpToDate() const;
@@ -168,7 +168,7 @@ class BaseRailing : public Element {
   bool isOnUnloadedLink() const;          // the host comes from a file that is not there
   void addDriverMoveParents(Arr<Atom>* parentAtoms) const;
 
-  // -- Path
+  // -- Path (RailingPath.cpp)
   Owner<CurveLoop> getPathLoop(bool retrieveIds, bool useBeginning) const;  // none unless the sketch gives just one
   OwnerArr<GCurve> getPath() const;
   void setPath(const CurveLoop* curveLoop);
@@ -184,7 +184,7 @@ class BaseRailing : public Element {
   bool isPathCurveLoopClosed(const CurveLoop* pPathCurveLoop) const;
   Err checkSketchValidity(const Sketch& sketch) const;
 
-  // -- Where the path begins; kept with the curves of the sketch
+  // -- Where the path begins (SketchBeginning.cpp); kept with the curves of the sketch
   DirectedCurveElem getSketchBegining() const;
   void setSketchBegining(const DirectedCurveElem& beginning);
   // By ends that coincide; none for a chain that branches.
@@ -193,12 +193,13 @@ class BaseRailing : public Element {
   std::optional<DirectedCurveElem> findNewSketchBegining() const;  // none while the stored one holds
   void updateSketchControlsData();
 
-  // -- The path of a continuous rail of this type; the side is false for a left rail
+  // -- The path of a continuous rail of this type (RailPathOfRailing.cpp); the side is false for a left rail
   Err evaluateRailPathPerSystemPath(const ContinuousRailType* railType, Owner<RailingSweepPath>* railPath,
                                     bool side) const;
   Err generateSystemRailPath(const ContinuousRailType* railType, bool side, OwnerArr<CurveLoop>* pathLoops) const;
 
-  // -- Overrides by the curve elements of the sketch. Without one the getters answer 11 and neutral values.
+  // -- Overrides by the curve elements of the sketch (RailingOverrides.cpp). Without one the getters answer 11 and
+  // neutral values.
   int findRailCurveOverride(ElementId curve) const;
   int findRailCurveConnectionOverride(ElementId a, ElementId b) const;
   Err getRailCurveOverride(ElementId curve, RailingHeightCorrectionOption::Enum& heightType,
@@ -209,7 +210,8 @@ class BaseRailing : public Element {
   void setRailCurveConnectionOverride(ElementId a, ElementId b, RailingPathCurveJoinOption::Enum option);
   ElementId getOverrideCurveElemId(int curveIndex) const;
 
-  // -- The same by index: these check their arguments, then answer neutral values and change nothing
+  // -- The same by index (RailingOverrides.cpp): these check their arguments, then answer neutral values and change
+  // nothing
   double getCorrectionHeight(int curveIndex) const;
   void setCorrectionHeight(int curveIndex, double height);
   RailingHeightCorrectionOption::Enum getHeightCorrectionOption(int curveIndex) const;
@@ -219,7 +221,7 @@ class BaseRailing : public Element {
   RailingPathCurveJoinOption::Enum getRailingPathCurveJoinOption(int joinIndex) const;
   void setRailingPathCurveJoinOption(int joinIndex, RailingPathCurveJoinOption::Enum joinOption);
 
-  // -- Continuous rails by their place. One without an override is there and locked.
+  // -- Continuous rails by their place (RailingOverrides.cpp). One without an override is there and locked.
   const ContinuousRailIds& getContinuousRailIds() const { return m_continuousRailIds; }
   ElementId getContinuousRailId(RailIndex::Enum index) const;
   void setContinuousRailId(RailIndex::Enum index, ElementId id);
@@ -239,8 +241,8 @@ class BaseRailing : public Element {
   void reset();
   void resetSupportPosition();
 
-  // -- Instances of a multistory stairs. Each has a key, 0 for the stairs itself; its tag in graphics and picks is the
-  // key + 1. A railing without keys stands on all instances.
+  // -- Instances of a multistory stairs (RailingOnMultistoryStairs.cpp). Each has a key, 0 for the stairs itself; its
+  // tag in graphics and picks is the key + 1. A railing without keys stands on all instances.
   Arr<int> getStairsSubelementKeys() const { return is9XRailing() ? m_stairsSubelementKeys : Arr<int>(); }
   void setStairsSubelementKeys(const Arr<int>& keys);
   bool isHostedByStairsInMultistoryStairs() const;
@@ -272,7 +274,7 @@ class BaseRailing : public Element {
   void addFlipControl(GGroup& group, const double* cutPlaneHeight, bool centred) const;
   void addFlipControlPlan(GRep& piece, const double* cutPlaneHeight) const;
 
-  // -- The failure for an error of the path: while the sketch is edited, and afterwards
+  // -- The failure for an error of the path (RailingErrorHandling.cpp): while the sketch is edited, and afterwards
   static FailureDefinitionId getErrorMsg(Err err);
   static FailureDefinitionId getFailureId(Err err);
 

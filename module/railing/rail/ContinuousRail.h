@@ -54,7 +54,7 @@ class ContinuousRail : public Element {
   bool isBeingSketched() const;  // by the edit mode for elements of several sketches
   void reset();                  // forgets them all, and the overrides of joins and supports
 
-  // -- Path. The id of each curve is its tag in the 3D path.
+  // -- Path (RailPathAndProfile.cpp). The id of each curve is its tag in the 3D path.
   const RailPathProviderBase* getPathProvider() const { return m_oPathProvider.get(); }
   void acquirePathProvider(Owner<RailPathProviderBase> pathProvider);
   Path3d* getPath3d() const;
@@ -67,7 +67,7 @@ class ContinuousRail : public Element {
   int reserveOrGetRailPathIdx(int pathType, ContinuousRailPathHis::Identifier first,
                               ContinuousRailPathHis::Identifier second, ContinuousRailPathHis::Identifier additional);
 
-  // -- Profile: that of its sketch, else of its family symbol, else a square of two inches
+  // -- Profile (RailPathAndProfile.cpp): that of its sketch, else of its family symbol, else a square of two inches
   Owner<CurveLoop> getProfileLoop() const;
   bool hasProfileLoop() const;
   const ProfileData& getProfileData() const { return m_profileData; }
@@ -78,7 +78,8 @@ class ContinuousRail : public Element {
   ElementId getProfileSymId() const { return m_profileSymId; }
   void setProfileSymId(ElementId id) { changeField(m_profileSymId, id); }
 
-  // -- Extensions. Each lies in the upright plane through its end of the path, or in the level one.
+  // -- Extensions (RailPathAndProfile.cpp). Each lies in the upright plane through its end of the path, or in the level
+  // one.
   OwnerArr<GCurve> getStartExtensionPath() const;
   OwnerArr<GCurve> getEndExtensionPath() const;
   ElementId getExtensionSketchPlaneId(int end) const;
@@ -87,7 +88,8 @@ class ContinuousRail : public Element {
   void setExtensionSketchPlaneId(int end, ElementId id);
   void setExtensionHorizentalSketchPlaneId(int end, ElementId id);
 
-  // -- Terminations. Each instance takes the tag after the counter; an end without one uses its tag up, too.
+  // -- Terminations (RailInstances.cpp). Each instance takes the tag after the counter; an end without one uses its tag
+  // up, too.
   Err addTerminations(GGroup& group, int& counter) const;  // on every instance of the stairs
   Err addTerminationsForSubelement(GGroup& group, int& counter, const Trf& placement) const;
 
@@ -100,7 +102,8 @@ class ContinuousRail : public Element {
   void setRailJoinOption(int index, RailJoinOption::Enum option);
   void setFilletRadiusOfRailJoin(int index, double radius);
 
-  // -- Supports by position, which is their sub-element key too. That of a deleted support holds the invalid id.
+  // -- Supports by position, which is their sub-element key too (RailSupportRecords.cpp). That of a deleted support
+  // holds the invalid id.
   const Arr<ElementId>& getSupportIds() const { return m_supportIds; }
   Arr<ElementId>& getSupportIdsFW();
   Arr<ElementId> getValidSupportIds(int first = 0) const;
@@ -114,7 +117,7 @@ class ContinuousRail : public Element {
   // From 0 to 1 along the swept path; false for a support beside it.
   bool computeSupportRelativeOffset(const FamilyInstance* support, double* offset) const;
 
-  // -- Their overrides. A support without one is there and locked.
+  // -- Their overrides (RailSupportRecords.cpp). A support without one is there and locked.
   bool hasRailSupportOverride(int position) const { return m_supportOverrides.contains(position); }
   std::optional<ContinuousRailSupportOverride> getRailSupportOverride(int position) const;
   const SupportOverrides& getSupportOverrides() const { return m_supportOverrides; }

@@ -100,7 +100,8 @@ class BaseRailingSym : public ElementType {
   ElementId getNewBalusterSymId(ElementId family, const BalusterShape& exactShape, Arr<paramsAndId>& records) const;
   void cleanUsedMarkInParams();
 
-  // -- Tags. The id of a curve history: the first registers it, the second answers -1 for an unknown one.
+  // -- Tags (RailingSymbolTags.cpp). The id of a curve history: the first registers it, the second answers -1 for an
+  // unknown one.
   int getCurveTag(int type, int first, int second) const;
   int retrieveCurveTag(int type, int first, int second) const;
   bool usesIndexesForTags() const;  // as only older documents do
@@ -131,7 +132,7 @@ class BaseRailingSym : public ElementType {
   void clearAllWarnings();
   void processWarnings() const;
 
-  // -- Graphics
+  // -- Graphics (RailingSymbolGraphics.cpp)
   Err regenBaseRailingSymGrep();
 
   // -- What the host asks

@@ -38,7 +38,7 @@ class BaseRailingAttr : public TypeWithProperties {
   // types after it then stay as they are.
   static Err convertOldRailingsToNewTypes(ADocument* document);
 
-  // -- Top rail. The railing height follows it, or without one the highest rail.
+  // -- Top rail (RailingTypeRails.cpp). The railing height follows it, or without one the highest rail.
   bool getHasTopRail() const { return m_topRailTypeId.isValid(); }
   ElementId getTopRailTypeId() const { return m_topRailTypeId; }
   double getTopRailHeight() const { return m_topRailHeight; }
@@ -47,7 +47,7 @@ class BaseRailingAttr : public TypeWithProperties {
   void setTopRailTypeId(ElementId topRailType) { set(FUNCTION_ID, m_topRailTypeId, topRailType); }
   void setTopRailHeight(double height) { set(FUNCTION_ID, m_topRailHeight, height); }
 
-  // -- Hand rails. Heights and offsets are those of their types.
+  // -- Hand rails (RailingTypeRails.cpp). Heights and offsets are those of their types.
   bool hasPrimaryHandRail() const;
   bool hasSecondaryHandRail() const;
   ElementId getPrimaryHandRailTypeId() const { return m_primaryHandRailTypeId; }
@@ -68,12 +68,12 @@ class BaseRailingAttr : public TypeWithProperties {
     set(FUNCTION_ID, m_secondaryHandRailPos, position);
   }
 
-  // -- Continuous rails by their place
+  // -- Continuous rails by their place (RailingTypeRails.cpp)
   bool hasContinuousRails() const;
   bool shouldContinousRailExistAt(RailIndex::Enum index) const;
   ElementId getContinousRailTypeId(RailIndex::Enum index) const;
 
-  // -- Non-continuous rails. An index without a rail gives a debug warning and a neutral answer.
+  // -- Non-continuous rails (RailingTypeRails.cpp). An index without a rail gives a debug warning and a neutral answer.
   const NonContinuousRailStructure* getRailStructure() const { return m_pRailStructure.get(); }
   NonContinuousRailStructure* getRailStructure() { return m_pRailStructure.get(); }
   void acquireRailStructure(Owner<NonContinuousRailStructure> railStructure);
@@ -101,7 +101,7 @@ class BaseRailingAttr : public TypeWithProperties {
   bool isValidNonContinuousRailName(const AString& name) const;
   bool isValidNonContinuousRailProfile(ElementId id) const;
 
-  // -- What balusters refer to: the host, the top rail, or a non-continuous rail by its id
+  // -- What balusters refer to (RailingTypeRails.cpp): the host, the top rail, or a non-continuous rail by its id
   int findRailIdxById(int id) const;  // -1 without one
   int getTopRailId() const;           // of the highest non-continuous rail; the host without one
   int getTopBaseRefIdForBaluster() const;
@@ -137,7 +137,7 @@ class BaseRailingAttr : public TypeWithProperties {
   // The extent of a family symbol along its y axis; 0 for anything else.
   double getFamilyBalusterLength(ElementId symbolId) const;
 
-  // -- Classic parameters. Shapes and their sizes count for attribute version 0.
+  // -- Classic parameters (RailingTypeParameters.cpp). Shapes and their sizes count for attribute version 0.
   double getRailingHeight() const { return getKept<double>(RailingTypeParameter::railingHeight); }
   double getBalusterOffset() const { return getKept<double>(RailingTypeParameter::balusterOffset); }
   ElementId getBalusterFamilySymbolId() const { return getKept<ElementId>(RailingTypeParameter::balusterFamily); }
@@ -246,7 +246,7 @@ class BaseRailingAttr : public TypeWithProperties {
   void onPatternAssigned(int atomKind);
   Err convertToRailingSystem();
 
-  // -- Older documents
+  // -- Older documents (RailingTypeUpgrades.cpp)
   void upgrade_1_();
   void upgrade_2_();
   void upgrade_4_();

@@ -130,7 +130,7 @@ class StairsRunAndLanding : public Element {
   // Turns it upside down: walked the other way, with its elevations mirrored about the given one.
   virtual void flipAbout(double /*elevation*/) {}
 
-  // -- Joins with neighbours
+  // -- Joins with neighbours (ComponentJoins.cpp)
   StairsLogicJoinArray getConnections() const { return m_logicJoinInfo.getAllJoins(); }
   Err getLogicJoinedElems(StairsLogicJoinArray* pJoinElems) const;  // appends
   // Appends the joins at that end of the component.
@@ -142,7 +142,7 @@ class StairsRunAndLanding : public Element {
   // Either array may be null.
   void getPrevAndNextComponentIds(Arr<ElementId>* previous, Arr<ElementId>* next) const;
 
-  // -- Layout, and the tread and run records made from it
+  // -- Layout, and the tread and run records made from it (ComponentLayout.cpp)
   Err generateDefaultSketchRunLayout(bool reverse);
   Err generateSketchRunLayout(bool flipped);
   Err generateIntAndBdryInfo(FailureDefinitionId* pFailureId, ElementIdSet* pIds);
@@ -177,7 +177,7 @@ class StairsRunAndLanding : public Element {
   Err createFakePlaneFaceForPlanGRep(Geometry& geometry, int riser, const RiserIterator& lower,
                                      const RiserIterator& upper) const;
 
-  // -- What the types say of treads, risers and nosings
+  // -- What the types say of treads, risers and nosings (ComponentProfiles.cpp)
   ElementId getNosingProfileId() const;
   ElementId getTreadProfileId() const;
   ElementId getTreadMaterialId() const;
@@ -198,7 +198,7 @@ class StairsRunAndLanding : public Element {
   bool allowSteppedBottom() const;
   void hasNosing(bool* front, bool* left, bool* right, bool* back) const;
 
-  // -- Profiles. X along the tread, Y up; null without a usable profile.
+  // -- Profiles (ComponentProfiles.cpp). X along the tread, Y up; null without a usable profile.
   Owner<CurveLoop> getProfileLoop(ElementId profileParameterId) const;
   Owner<CurveLoop> getNosingProfileLoop() const;
   Owner<CurveLoop> getTreadProfileLoop() const;
@@ -219,8 +219,8 @@ class StairsRunAndLanding : public Element {
   double getCutPlaneElev() const { return getCutPlaneElev(getBottomCutPlaneOffset()); }
   double getCutPlaneElev(double offset) const;
 
-  // -- The outline of one tread, and what of it a part of the tread follows. The generator knows which side of the
-  // tread a curve lies on; see StairsLoopParts.h.
+  // -- The outline of one tread, and what of it a part of the tread follows (ComponentOutline.cpp). The generator knows
+  // which side of the tread a curve lies on; see StairsLoopParts.h.
   int getStairsLoopCurveType(const GeomGenerator* pGen, int curveId) const;
   // For each curve of the loop whether it is wanted, and the component that it belongs to. A previous component counts
   // when the map says so.
@@ -275,7 +275,8 @@ class StairsRunAndLanding : public Element {
   Err generateWinderUnderside(Owner<Geometry>& out, const double* below, const double* above, ElementId material,
                               bool risersOnly) const;
 
-  // -- Supports. A support hangs on one curve of the support path loops, named by the curve's id, its tag.
+  // -- Supports (ComponentSupports.cpp). A support hangs on one curve of the support path loops, named by the curve's
+  // id, its tag.
   const OwnerArr<CurveLoop>& getAllSupportPathCurveLoops() const { return m_oSupportPathCurveLoops; }
   void acquireOneSupportPathCurveLoop(CurveLoop* supportPathCurve);  // takes the loop over
   void deleteAllSupportPathCurveLoops();

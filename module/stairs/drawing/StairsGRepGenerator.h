@@ -31,7 +31,7 @@ class StairsGRepGenerator : public StairsGRepGeneratorBase {
   const StairsGeomAccessor& getStairsGeomAccessor() const { return *m_stairs; }
   bool isVisible() const override { return !isPlanView() || m_cutCondition != CutCondition::NotDrawn; }
 
-  // -- The cut of a floor plan
+  // -- The cut of a floor plan (StairsCutState.cpp)
   CutCondition getCutCondition() const { return m_cutCondition; }
   double getCutHeight() const { return m_cutHeight; }  // of the view
   const CutMark* findCutMark(ElementId runId) const;

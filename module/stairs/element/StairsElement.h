@@ -57,7 +57,7 @@ class StairsElement : public Element {
   void setTopLevelOffset_(double offset);
   void setMultistoryUpToLevelId(ElementId id);
 
-  // -- Height and risers
+  // -- Height and risers (StairsHeight.cpp)
   double getStairsBottomElevation() const;
   double getStairsTopElevation() const;
   double getStairsHeight() const;
@@ -90,7 +90,7 @@ class StairsElement : public Element {
   bool getUserChangedRiserHeight() const { return m_userChangedRiserHeight; }
   void setUserChangedRiserHeight(bool changed) { changeField(m_userChangedRiserHeight, changed); }
 
-  // -- Components, in ascending order of their ids where nothing else is said
+  // -- Components, in ascending order of their ids where nothing else is said (StairsComponents.cpp)
   const ElementIdSet& getStairsRunsAndLandings() const;
   const ElementIdSet& getStairsSupports() const;
   ElementIdSet getStairsRuns() const;
@@ -129,7 +129,7 @@ class StairsElement : public Element {
   // At the start of the first run, x along it.
   Trf getOriginTrf() const;
 
-  // -- Railings and stored curves. The write forms announce the change.
+  // -- Railings and stored curves (StairsComponents.cpp). The write forms announce the change.
   const Arr<ElementId>& getRegisteredRailings() const { return m_registeredRailings; }
   Arr<ElementId>& getRegisteredRailingsForWrite();
   ElementIdSet getAssociatedRailings() const;
@@ -150,20 +150,21 @@ class StairsElement : public Element {
   FamilyHelper* getFamilyHelper() override;
   Err getPreferredMoveNormVector(const Pick& pick, XYZ& normal, bool* isBinding) const override;
 
-  // -- Quantities of the content, over all storeys up to the multistory level. Instances on connected levels count
-  // once.
+  // -- Quantities of the content, over all storeys up to the multistory level (StairsElementHelpers.cpp). Instances on
+  // connected levels count once.
   void getMaterials_(ElementIdSet& materials, bool painted) const override;
   double getMaterialArea_(ElementId material, bool painted) const override;
   double getMaterialVolume_(ElementId material) const override;
 
-  // -- Values that each instance holds of its own, by its graphics tag. A value with an error takes the own one away.
+  // -- Values that each instance holds of its own, by its graphics tag (StairsParameters.cpp). A value with an error
+  // takes the own one away.
   Owner<ParameterValue> getBoundParameterValueOfSubelement(int key, ElementId id) const;
   void setBoundParameterValueOfSubelement(int key, ElementId id, const ParameterValue* pValue);
   void setBoundParameterValueOfSubelement_(int key, ElementId id, const ParameterValue* value);  // so does none
   void setBoundParameterValueForAllSubelements(ElementId id, const ParameterValue* pValue);
   void clearAllBoundParameterValuesOfSubelement(int key);
 
-  // -- Instances: copies of a member of a multistory stairs on further levels
+  // -- Instances (StairsInstances.cpp): copies of a member of a multistory stairs on further levels
   bool addInstance(ElementId level);
   Err removeInstance(ElementId level);
   void clearLevelsOfInstances();
@@ -213,7 +214,7 @@ class StairsElement : public Element {
   Err tweakGRepsInView(const DBView& view, const Arr<ElementId>& ids) const override;
   LeaderHelper* getLeaderHelper() override;
 
-  // -- Regeneration
+  // -- Regeneration (StairsRegeneration.cpp)
   // What the elevation of a riser rests on: the bottom of the stairs and the riser height.
   void appendRiserElevationAtoms(Arr<Atom>& parents) const;
   // What says where the stairs begins and ends in height.
@@ -229,7 +230,7 @@ class StairsElement : public Element {
   void propagateStep(const Atom& fired, RegenStepRepository& repository, bool flag, int level) override;
   Err finishOrGetParents(Arr<Atom>* parents) override;
 
-  // -- Deletion
+  // -- Deletion (StairsRegeneration.cpp)
   void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
                           ElementIdSet* weak) const override;
   void updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,

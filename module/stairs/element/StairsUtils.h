@@ -25,8 +25,8 @@ struct TypeKind;
 // pointer.
 class StairsUtils {
  public:
-  // -- Default types: the one registered for new elements, else the oldest of the document. The invalid id, after a
-  // debug warning, when there is none.
+  // -- Default types (StairsUtilsTypes.cpp): the one registered for new elements, else the oldest of the document. The
+  // invalid id, after a debug warning, when there is none.
   static ElementId getDefaultStairsTypeId(const ADocument* pADoc);
   static ElementId getDefaultStairsLandingTypeId(const ADocument* pADoc);
   static ElementId getDefaultStairsSupportTypeId(const ADocument* pADoc);
@@ -53,7 +53,7 @@ class StairsUtils {
   static bool copyStairsInstanceParams(const Stairs_Legacy* oldStairs, Element* newStairsElem);
   static bool copyStairsTypeParams(const Stairs_Legacy* oldStairs, ElementType* newStairsTypeElem);
 
-  // -- A stairs and its components
+  // -- A stairs and its components (StairsUtilsComponents.cpp)
   static ElementId getStairsLandingTypeId(const StairsElement* stairs);
   // Invalid for an invalid id; throws when the element is no stairs.
   static ElementId getStairsLandingTypeId(const ControlledConstDocAccess& access, ElementId stairs);
@@ -73,7 +73,7 @@ class StairsUtils {
   // The next regeneration runs all steps of the stairs and of its components.
   static void markAllAtomsTouchedOfStairs(StairsElement* stairs, ADocument* aDoc);
 
-  // -- Moves
+  // -- Moves (StairsUtilsMoves.cpp)
   // A sketch dies with the level on which it lies, and its user with it. One that lies elsewhere stays.
   static void takeSketchToLevel(Sketch* sketch, ElementId oldLevel, ElementId newLevel);
   // Moves runs and landings; automatic landings follow their runs and only change their height. A change of height can
@@ -88,12 +88,12 @@ class StairsUtils {
   // Components stay upright, and supports only shift. Posts a failure for any other transform.
   static bool ValidateTrfAndPostFailure(const Element* element, const Trf* trf);
 
-  // -- Temporary dimensions
+  // -- Temporary dimensions (Dimensions.cpp)
   // The two ends of the line by which the width of the run is measured, in either order.
   static bool areTempRunWidthDimRefs(const StairsRun* Run, const SegInPlaneRef& first, const SegInPlaneRef& second);
   static void makeDimTextsNonEditable(OwnerArr<Dimension>* dims);
 
-  // -- Automatic landings between runs
+  // -- Automatic landings between runs (StairsUtilsLandings.cpp)
   using JoinEndType = StairsComponentLogicJoinEndType::Enum;
   static bool canCreateAutomaticLanding(const StairsRun* run1, JoinEndType end1, const StairsRun* run2,
                                         JoinEndType end2);
@@ -103,7 +103,7 @@ class StairsUtils {
   // that can be. The caller regenerates. Empty also when one landing failed; those made before it stay.
   static Arr<ElementId> createAutomaticLanding(ADocument* document, StairsRun* run1, StairsRun* run2);
 
-  // -- Railings. The instance tag names one instance of a member of a multistory stairs, -1 all.
+  // -- Railings (RailingsOfStairs.cpp). The instance tag names one instance of a member of a multistory stairs, -1 all.
   // One railing for each railing path but the listed ones, of the type and at the position that are set for new stairs.
   static Err createRailingsForStairs(ADocument* document, Element* stairsOrRamp, int instanceTag,
                                      Arr<ElementId>* railingIds, const Arr<int>* pathsWithoutRailing);
@@ -150,11 +150,11 @@ class StairsUtils {
   static void remapOrCreateStairsPathElementsOnUpgradeForMultistoryStairs(ADocument* pADoc, const Element* pStairs,
                                                                           const Arr<const Element*>& newStairs);
 
-  // -- Drawing
+  // -- Drawing (StairsUtilsDrawing.cpp)
   // Adds the walking path of a run or landing, with an arrowhead where nothing follows it.
   static void generateRunLandingModelPath(GGroup& graphics, const CurveLoop& path, bool withArrow, ElementId gStyleId);
 
-  // -- Levels
+  // -- Levels (StairsUtilsLevels.cpp)
   // How often a stairs is repeated up to a level; one flight without such a level. A level that is not above the top
   // and the base posts a failure: with `levelError`, which is then set, the result is 1; else only when `postFailure`
   // says so. `updateWarning` keeps the warning that the flights do not end at the level.
@@ -164,7 +164,7 @@ class StairsUtils {
   // Ids that name no level come last.
   static void sortLevelsByElevation(const ADocument* pADoc, Arr<ElementId>& levels);
 
-  // -- Switches for diagnosis
+  // -- Switches for diagnosis (StairsUtilsSwitches.cpp)
   static bool allowAlignmentInMultistoryStairs();
   static bool allowLevelLandingCreation();
   static bool improvedMultiSelection();

@@ -32,7 +32,7 @@ class StairsLanding : public StairsRunAndLanding {
   StairsLanding(const ControlledDocAccess& access, ElementId stairsId);
   ~StairsLanding() override;
 
-  // -- Creation
+  // -- Creation (LandingCreation.cpp)
   // Without a cell, which the caller attaches at once. Null after a debug warning.
   static StairsLanding* create(ADocument* ADoc, ElementId stairsId, bool isDummy = false, bool isTransient = false);
   // The landings between all ends of the two runs that can be joined, in a regenerated sub-transaction.
@@ -81,7 +81,7 @@ class StairsLanding : public StairsRunAndLanding {
   double getCarriageHeight() const { return getThickness() - getTreadThickness(); }
   const Arr<ElementId>& getAllSupports() const { return getStringerArr(); }
 
-  // -- Elevation. It always lies on a riser line of the stairs, or on its bottom.
+  // -- Elevation (LandingParameters.cpp). It always lies on a riser line of the stairs, or on its bottom.
   double getBaseElevation() const { return m_baseElevation; }
   void setBaseElevation_(double elevation);
   double getRelativeBaseElevation() const;
@@ -108,7 +108,7 @@ class StairsLanding : public StairsRunAndLanding {
   const GCurve* getUndersideSupportPathCurve() const { return m_oUndersideSupportPathCurve.get(); }
   void acquireUndersideSupportPathCurve(GCurve* pPathCrv);  // takes it over
 
-  // -- Outlines. Copies; none where nothing is known yet.
+  // -- Outlines (LandingBoundaries.cpp). Copies; none where nothing is known yet.
   Owner<CurveLoop> getBoundaryCurvesRaw() const;
   Owner<CurveLoop> getBoundaryCurves() const;  // split
   Owner<CurveLoop> getBoundaryCurvesExceptRisers() const;
@@ -122,7 +122,8 @@ class StairsLanding : public StairsRunAndLanding {
   int getOriginCurveIdxInLoop(int tag) const;
   Owner<GCurve> getOriginCurveInLoop(int tag) const;
 
-  // -- Edges and the runs that they join. -1, an invalid id or an empty result where there is none.
+  // -- Edges and the runs that they join (LandingBoundaries.cpp). -1, an invalid id or an empty result where there is
+  // none.
   // The runs with a riser on the boundary, each with the end by which it joins.
   LandingEdges getEdges() const;
   bool isGeomJoinCompatibleWithLogicJoin() const;          // each joined run has its riser on the boundary
@@ -160,7 +161,7 @@ class StairsLanding : public StairsRunAndLanding {
   // Makes the split boundary anew; the generator names its curves.
   Err recognizeRiser(GeomGenerator* pGen);
 
-  // -- Layout of an automatic landing. Every output may be null.
+  // -- Layout of an automatic landing (AutomaticLandingLayout.cpp). Every output may be null.
   static Err calculateLandingBoundary(const LandingCurvesCreationParams& params, Owner<CurveLoop>* boundary,
                                       Owner<CurveLoop>* path, int* numLeftCurves, int* numRightCurves,
                                       Owner<GLine>* innerMiddleLine, Owner<GLine>* outerMiddleLine);
@@ -169,7 +170,7 @@ class StairsLanding : public StairsRunAndLanding {
                                int* numLeftCurves, int* numRightCurves, Owner<GLine>* newInnerMiddleLine,
                                Owner<GLine>* newOuterMiddleLine) const;
 
-  // -- Treads and fillers
+  // -- Treads and fillers (LandingTreads.cpp)
   // The outline of the landing's tread: the riser of each joined run moved by its offset, outwards for positive ones.
   static Owner<CurveLoop> makeTreadLoopWithOffset(const ControlledDocAccess& access, ElementId landingId,
                                                   GeomGenerator* pGen, int curveHistType,
@@ -183,7 +184,7 @@ class StairsLanding : public StairsRunAndLanding {
                               Arr<bool>& wanted, Arr<ElementId>* components) const override;
   Err generateTreadRunInfo() override;
 
-  // -- Supports. A support hangs on a support path curve, which follows one edge.
+  // -- Supports (LandingBoundaries.cpp). A support hangs on a support path curve, which follows one edge.
   const GeomStep* getSupportPathGStep() const override;
   int getAdjacentSupportGeomRefTag(int tag, int end) const override;
   using StairsRunAndLanding::getSupportSideIndex;

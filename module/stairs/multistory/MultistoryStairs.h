@@ -78,7 +78,7 @@ class MultistoryStairs : public Element {
   // taken from the given levels, else from the connected ones.
   StairsElement* unpinInternal(ElementId levelId, ElementId* holderId, bool* isHolderNew, const ElementIdSet* levels);
 
-  // -- Level landings: automatic landings between the runs of two members. Only with the switch
+  // -- Level landings (LevelLandings.cpp): automatic landings between the runs of two members. Only with the switch
   // "AllowLevelLandingCreation" (DebugModes::DebugModeScope) can they be added.
   ElementIdSet getLevelLandings() const;
   bool canAddLevelLandings() const;

@@ -44,9 +44,9 @@ class StairsRun : public StairsRunAndLanding {
   StairsRun(const ControlledDocAccess& access, ElementId stairsId);
   ~StairsRun() override;
 
-  // -- Creation. Runs of a stairs that is open in its edit mode, placed and regenerated; a failure leaves the document
-  // as it was and throws. Location paths and centres stand at an elevation of the document, from the bottom of the
-  // stairs up; a sketched run takes its height above that bottom.
+  // -- Creation (RunCreation.cpp). Runs of a stairs that is open in its edit mode, placed and regenerated; a failure
+  // leaves the document as it was and throws. Location paths and centres stand at an elevation of the document, from
+  // the bottom of the stairs up; a sketched run takes its height above that bottom.
   static StairsRun* createStraightRun(ADocument* document, ElementId stairsId, const GLine* locationPath,
                                       Justification justification);
   // From the height of the centre up. The angles count from +X in radians; the start is counter-clockwise in any case.
@@ -124,7 +124,8 @@ class StairsRun : public StairsRunAndLanding {
   Justification getLocationLineJustification_() const;  // Center for a sketched run
   const StairsRunType* getStairsRunType() const;        // null after a debug warning
 
-  // -- Winders. New legs lead from the start along +Y, then along X, and hold the risers or the height.
+  // -- Winders (WinderLegs.cpp). New legs lead from the start along +Y, then along X, and hold the risers or the
+  // height.
   Err createWinderLocationPath(double height, const XYZ& start, bool isLShape, bool turnsToMinusX);
   Err createWinderLocationPath(int riserCount, const XYZ& start, bool isLShape, bool turnsToMinusX);
   // With the shortest middle leg on which the run can be laid out. A failure leaves the legs that were tried last.
@@ -190,7 +191,8 @@ class StairsRun : public StairsRunAndLanding {
   bool validCutPlaneForExtendBelowBase(double length) const;
   bool validateCutPlanePos() const override;
 
-  // -- Setters for the API. They throw for values that do not apply to this run, or would not leave it sound.
+  // -- Setters for the API (RunPublicInterface.cpp). They throw for values that do not apply to this run, or would not
+  // leave it sound.
   void setActualRunWidthForAPI(double runWidth);
   void setExtendBelowRiserBaseForAPI(double extendBelowRiserBase);
   void setExtendBelowTreadBaseForAPI(double extendBelowTreadBase);
@@ -218,7 +220,7 @@ class StairsRun : public StairsRunAndLanding {
   int getComputedBdryCrvTag(int side, int segment) const;
   int getSideIdxFromBdryCrvTag(int tag) const override;
 
-  // -- Reference faces. The run takes over what it acquires.
+  // -- Reference faces (RunReferenceGeometry.cpp). The run takes over what it acquires.
   const Face* getRefFace(RefFaceType type) const;
   const Face* getFrontRefFace() const { return getRefFace(RefFaceType::Front); }
   const Face* getFronterRefFace() const { return getRefFace(RefFaceType::Fronter); }
@@ -242,7 +244,7 @@ class StairsRun : public StairsRunAndLanding {
   void acquireOneRightRefFace(Face* rightRefFace);
   void removeAllRefFaces();
 
-  // -- Reference curves, in plan and in space
+  // -- Reference curves, in plan and in space (RunReferenceGeometry.cpp)
   const CurveLoop* getRefCurveLoop(RefCurveType type) const;
   const CurveLoop* getRunPath2D() const { return getRefCurveLoop(RefCurveType::RunPath2D); }
   const CurveLoop* getRunPath3D() const { return getRefCurveLoop(RefCurveType::RunPath3D); }
@@ -270,7 +272,7 @@ class StairsRun : public StairsRunAndLanding {
     acquireOneRefCurveLoop(loop, RefCurveType::RightSupportExterior2D);
   }
 
-  // -- Further reference geometry. The write forms announce the change.
+  // -- Further reference geometry (RunReferenceGeometry.cpp). The write forms announce the change.
   Arr<const CurveLoop*> getOrderedRiserCurvesRef() const;
   OwnerArr<CurveLoop>& getOrderedRiserCurvesRefFW();
   Arr<const CurveLoop*> getOrderedNosingCurvesRef() const;
@@ -292,7 +294,7 @@ class StairsRun : public StairsRunAndLanding {
   void addGeoms2CutFloor(Owner<Geometry> geometry);
   void clearGeoms2CutFloor();
 
-  // -- Outlines. Copies; those in plan lie at the bottom of the stairs.
+  // -- Outlines (RunReferenceGeometry.cpp). Copies; those in plan lie at the bottom of the stairs.
   Err getCompleteBdryCurves(Owner<CurveLoop>* pCompleteBoundary) const;
   Owner<CurveLoop> getFootprintBoundary() const;
   bool hasStairsPath2D() const { return getRunPath2D() != nullptr; }
@@ -304,11 +306,11 @@ class StairsRun : public StairsRunAndLanding {
                               const crs::Map<ElementId, bool>& takeFront, bool takeRight, bool takeBack, int riser,
                               Arr<bool>& wanted, Arr<ElementId>* components) const override;
 
-  // -- Neighbours
+  // -- Neighbours (RunReferenceGeometry.cpp)
   // The landing that is the only component at that end.
   const StairsLanding* getLogicJoinedLanding(EndType end) const;
 
-  // -- Supports
+  // -- Supports (RunSupports.cpp)
   const Arr<ElementId>& getAllSupports() const { return getStringerArr(); }
   Arr<ElementId> getLeftSupports() const { return getSupportsOfSide(0); }
   Arr<ElementId> getRightSupports() const { return getSupportsOfSide(1); }
@@ -328,7 +330,7 @@ class StairsRun : public StairsRunAndLanding {
   int getAdjacentSupportGeomRefTag(int tag, int end) const override;
   Err getSupportPathCrvOverride_(int tag, int* slopeType, double* shift) const override;
 
-  // -- Curves along which treads and risers are numbered, by their tag; -1 where there is none
+  // -- Curves along which treads and risers are numbered, by their tag (RunSupports.cpp); -1 where there is none
   int getNumberSystemReferenceCurveTag(StairsNumberSystemReferenceOption::Enum referenceOption) const;
   Owner<Pick> getNumberSystemReference(StairsNumberSystemReferenceOption::Enum referenceOption) const;
   StairsNumberSystemReferenceOption::Enum getNumberSystemReferenceOption(const Pick& reference) const;
@@ -339,14 +341,14 @@ class StairsRun : public StairsRunAndLanding {
   int computeNumberSystemReferenceLineTagOnLevel(int tag, ElementId level) const;
   int computeOriginalNumberSystemReferenceLineTag(int tag, ElementId level) const;
 
-  // -- Moves
+  // -- Moves (RunMoves.cpp)
   // With atoms: only appends those that a move depends on.
   Err transform_(const Trf* trf, const MovePickPredicate& moved, Arr<Atom>* atoms) override;
   // Lets it climb the other way.
   void flip();
   void flipAbout(double elevation) override;
 
-  // -- What runs and landings answer each in their way
+  // -- What runs and landings answer each in their way (RunRegeneration.cpp)
   StairsComponentType::Enum getStairsComponentType() const override { return StairsComponentType::Run; }
   ElementId getFillerMaterialId() const override;
   void appendElevationSteps(OwnerArr<RegenStep>& steps) const override;

@@ -81,7 +81,7 @@ class StairsSupport : public Element {
   std::optional<ProfileBounds> getSectionBounds() const;
   bool checkSanity() const { return true; }
 
-  // -- Parameters. The own horizontal offset counts only while the type is overridden.
+  // -- Parameters (SupportParameters.cpp). The own horizontal offset counts only while the type is overridden.
   double getHorizontalOffset() const;
   double getVerticalOffset() const { return m_verticalOffset; }
   EndCondition getLowerEndCut() const { return m_lowerEndCut; }
@@ -117,8 +117,9 @@ class StairsSupport : public Element {
   const StairsSupportBaseGStep* getSupportBaseGStep() const;
   const StairsSupportJoinEndGStep* getSupportJoinEndGStep(int end) const;
 
-  // -- Joins. "Logic" asks the host where its paths go on now; the others answer what the last update stored. A short
-  // support has no solid, and its neighbours meet across it; `skipped` gets the short ones on the way.
+  // -- Joins (SupportJoins.cpp). "Logic" asks the host where its paths go on now; the others answer what the last
+  // update stored. A short support has no solid, and its neighbours meet across it; `skipped` gets the short ones on
+  // the way.
   JoinedSupport getJoinedSupportAtEndRegardlessOfShortness(int end) const;
   JoinedSupport getLogicJoinedSupportAtEnd(int end) const;
   JoinedSupport getNonShortJoinedSupportAtEnd(int end, Arr<ElementId>* skipped = nullptr) const;
