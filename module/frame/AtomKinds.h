@@ -58,7 +58,7 @@ inline constexpr int sketchJoining = 1134;
 namespace SupportAtom {
 inline constexpr int endJoins = 977;        // follow the joins of the host
 inline constexpr int joinedSupports = 978;  // another one is joined, or in another way
-inline constexpr int shortness = 1000;      // of a component: decided for its supports
+inline constexpr int shortness = 1000;      // decided
 inline constexpr int isShort = 1001;        // changed
 inline constexpr int orphanRemoval = 1003;
 inline constexpr int onLanding = 1018;

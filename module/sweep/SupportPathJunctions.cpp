@@ -272,6 +272,14 @@ std::array<double, 2> getWidthLackingBehindRiser(const SupportCurveEnd& run, con
                                                 : std::array{0., std::max(0., first - landing.body.maxX)};
 }
 
+bool hasRoomInBend(const GCurve& path, const ProfileBounds& body) {
+  if (!as<GArc>(&path) && !as<GCylindricalHelix>(&path)) return true;
+  return std::ranges::all_of(std::array{body.minX, body.maxX}, [&](double right) {
+    const Owner<GCurve> side = path.offset(right);
+    return side && !side->isTooShort();
+  });
+}
+
 bool isSupportPathCurveTooShort(const SupportCurveEnd& self, const SupportCurveEnd& previous,
                                 const SupportCurveEnd& next) {
   return (previous.curve || next.curve) && computeLengthBetween(self, previous, next, true) < almostZero;
@@ -289,10 +297,11 @@ std::vector<bool> findShortSupports(const std::vector<SupportInRow>& row, bool i
     }
     return -1;
   };
-  constexpr double unlimited = 1e30;
+  constexpr double unlimited = 1e30;  // and less than any of those that have no room anywhere
   const auto measure = [&](int at) {
     const int previous = findNeighbour(at, -1), next = findNeighbour(at, 1);
     if (!row[at].canBeShort || (previous < 0 && next < 0)) return unlimited;
+    if (!hasRoomInBend(*row[at].start.curve, row[at].start.body)) return -unlimited;
     return computeLengthBetween(row[at].start, previous < 0 ? SupportCurveEnd() : row[previous].start.opposite(),
                                 next < 0 ? SupportCurveEnd() : row[next].start, false);
   };

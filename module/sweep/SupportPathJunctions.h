@@ -68,6 +68,8 @@ bool missesLandingCarriage(const SupportCurveEnd& run, const SupportCurveEnd& la
 // behind the landing's riser.
 std::array<double, 2> getWidthLackingBehindRiser(const SupportCurveEnd& run, const SupportCurveEnd& landing);
 
+// Whether something is left of the body on the hollow side of the path.
+bool hasRoomInBend(const GCurve& path, const ProfileBounds& body);
 // Its neighbours leave nothing of some edge of it; `self` is its start.
 bool isSupportPathCurveTooShort(const SupportCurveEnd& self, const SupportCurveEnd& previous,
                                 const SupportCurveEnd& next);

@@ -18,9 +18,9 @@ StairsRunCutLines::SidePoint findSidePoint(const Stairs_Legacy& stairs, const Pl
   const Arr<BdryCurveInfo>& boundary = left ? symbol.getLeftBdry() : symbol.getRightBdry();
   const BoundaryPlace& place = left ? cut.left : cut.right;
   const double way = measureWayTo(boundary, place);
-  double height = stairs.getHeightAtRiser(1), wayBefore = way;
+  double height = stairs.getHeightAtRiserNew(0), wayBefore = way;
   for (int i = 0; const IntStairInfo* riser = symbol.getRiserByNum(i); ++i) {
-    const double top = stairs.getHeightAtRiser(i + 1);
+    const double top = stairs.getHeightAtRiserNew(i);
     const double wayToRiser = measureWayTo(boundary, left ? BoundaryPlace{riser->m_leftInt, riser->m_leftParam}
                                                           : BoundaryPlace{riser->m_rightInt, riser->m_rightParam});
     if (wayToRiser > way) {

@@ -101,13 +101,10 @@ void RailEdgeCuts::collectRailCurveCuts(const OwnerArr<StairsRunCutLines>& marks
       }
 
   Interval atMark{1e30, -1e30};
-  for (const Owner<StairsRunCutLines>& run : marks)
-    for (const int side : {0, 1})
-      for (const int line : {0, 1}) {
-        const auto& known = run->getSidePoint(side, line);
-        atMark = {std::min(atMark.start, known ? known->point.z : -1e30),
-                  std::max(atMark.end, known ? known->point.z : 1e30)};
-      }
+  for (const Owner<StairsRunCutLines>& run : marks) {
+    const Interval heights = run->getHeightsAtMark();
+    atMark = {std::min(atMark.start, heights.start), std::max(atMark.end, heights.end)};
+  }
   const std::vector<Stretch> stretches = findStretches({atMark.start - reach, atMark.end + reach});
   for (const Stretch& stretch : stretches) {
     // What does not come from below may belong to the next flight.

@@ -24,17 +24,19 @@
 
 namespace {
 
-// On a run that the mark crosses its line decides, next to it, and elsewhere the height. The runs of a stairs follow
-// each other upwards, so the height of a foot tells its run.
+// The runs of a stairs follow each other upwards, so the height of a foot tells its run, and where the run passes the
+// mark. Next to the mark its line decides. A ramp is marked at the end of a landing, which lies below the cut.
 bool standsBelowCut(const RailingCutLevelParams& side, double riserHeight, const XYZ& foot) {
-  constexpr double risersAlongMark = 4, anyLength = 0.001;
-  const bool isLower = foot.z < side.railHeight + vertexTolerance;  // both may be the level of one landing
-  if (std::abs(foot.z - side.railHeight) > risersAlongMark * riserHeight) return isLower;
+  constexpr double fromSlope = 2, anyLength = 0.001;  // risers by which a foot may leave the slope of its run
   const auto run = std::ranges::find_if(side.cutLoops, [&](const Owner<StairsRunCutLines>& each) {
     return each->getExtendedCutLines() && foot.z > each->getRunBottomElevation() + vertexTolerance &&
            foot.z < each->getRunTopElevation() + vertexTolerance;
   });
+  const bool isLower = foot.z < side.railHeight + vertexTolerance;  // both may be the level of one landing
   if (run == side.cutLoops.end()) return isLower;
+  const Interval atMark = (*run)->getHeightsAtMark();
+  if (foot.z < atMark.start - fromSlope * riserHeight + vertexTolerance) return true;
+  if (foot.z > atMark.end + fromSlope * riserHeight) return false;
   CurveLoop spot;
   spot.append(makeOwner<GLine>(foot, foot + XYZ(anyLength, 0, 0)));
   return liesBeforeCutLine(*(*run)->getExtendedCutLines(), spot).value_or(isLower);

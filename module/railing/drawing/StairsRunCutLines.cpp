@@ -133,6 +133,15 @@ StairsRunCutLines::Line StairsRunCutLines::extendCutLines(
   return line;
 }
 
+Interval StairsRunCutLines::getHeightsAtMark() const {
+  Interval heights{1e30, -1e30};
+  for (const Line& line : m_lines)
+    for (const auto& known : line.sidePoints)
+      heights = {std::min(heights.start, known ? known->point.z : -1e30),
+                 std::max(heights.end, known ? known->point.z : 1e30)};
+  return heights;
+}
+
 std::optional<RailCurveCut> StairsRunCutLines::cutRailAtCutLines(const CurveLoopPair& rail) const {
   RailCurveCut cut;
   for (const int line : {0, 1}) {

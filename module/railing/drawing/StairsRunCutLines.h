@@ -39,6 +39,7 @@ class StairsRunCutLines {
   double getLowestCutElevation() const { return m_lowestCutElevation; }  // of a boundary at the primary line
   // On the left or the right; none after a warning.
   const std::optional<SidePoint>& getSidePoint(int side, int line) const { return m_lines[line].sidePoints[side]; }
+  Interval getHeightsAtMark() const;  // of all these points; without end where one is missing
   bool isDouble() const { return m_lines[0].extended && m_lines[1].extended; }
   // Null for a line that it does not have. The first are trimmed to each other.
   const CurveLoop* getCutLines(int line = CutLine::Primary) const { return m_lines[line].trimmed.get(); }

@@ -8,12 +8,14 @@
 #include "TolvaneDB/Transaction.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
+#include "curves/CurveArrays.h"
 #include "curves/DrawnCurves.h"
 #include "frame/AscendraFailures.h"
 #include "frame/PostFailure.h"
 #include "frame/Warn.h"
 #include "railing/editing/RailEditsInPlace.h"
 #include "railing/element/BaseRailing.h"
+#include "railing/host/SketchOnStairs.h"
 #include "railing/host/StairsRailingHostHelper.h"
 #include "railing/path/RailingSweepPath.h"
 #include "railing/rail/ContinuousRail.h"
@@ -173,26 +175,21 @@ std::optional<SplitOfLinks> cutLinks(const BaseRailing& railing, PathLinks& link
 
 // -- The two railings
 
-Arr<ElementId> findHostComponentsOfLoop(const BaseRailing& railing, const CurveLoop& loop) {
-  RailingSweepPath path;
-  Arr<ElementId> components;
-  if (RailingHostHelper::create(&railing)->projectCurveLoopOnComponent(loop, path, &components))
-    dbgWarn(__FILE__, __LINE__, "Elevation of Path to HostFaces was not succesful");
-  std::erase(components, invalidElementId);
-  return components;
-}
-
-// On a stairs each piece stands on the run or landing where it begins.
-std::array<ElementId, 2> findHostsOfPieces(const BaseRailing& railing, const CurveLoop& whole,
-                                           const CurveLoop& beforeSecond) {
-  std::array<ElementId, 2> hosts{railing.getHostId(), railing.getHostId()};
-  if (!railing.is9XRailing() || railing.isHostedByStairsInMultistoryStairs()) return hosts;
-  const Arr<ElementId> all = findHostComponentsOfLoop(railing, whole);
-  if (all.empty()) return hosts;
-  const int reached = std::clamp(findHostComponentsOfLoop(railing, beforeSecond).count(), 1, all.count());
-  const bool goesOnThere =
-      isCurveOnStairsComponent(railing.getOtherElement(all[reached - 1]), whole.getCurve(beforeSecond.numCurves()));
-  return {all.front(), all[goesOnThere || reached == all.count() ? reached - 1 : reached]};
+// On a stairs each piece stands on the run or landing where it begins, and the second one, where it goes on beside the
+// stairs, on the one that it comes from.
+std::array<ElementId, 2> findHostsOfPieces(const BaseRailing& railing, const CurveLoop& whole, int startOfSecond) {
+  const std::array<ElementId, 2> same{railing.getHostId(), railing.getHostId()};
+  if (!railing.is9XRailing() || railing.isHostedByStairsInMultistoryStairs()) return same;
+  Owner<RailingHostHelper> helper = RailingHostHelper::create(&railing);
+  if (!isComponentStairsHost(*helper)) return same;
+  const StairsElement* stairs = StairsRailingHostHelper::from(helper)->getStairsElement();
+  if (!stairs) return same;
+  Arr<ElementId> before, after;
+  for (int i = 0; const auto& [heights, components] :
+                  SketchOnStairs(*stairs).place(pointersTo(whole.getCurveArray()), railing.getHostId()))
+    std::ranges::copy(components, std::back_inserter(i++ < startOfSecond ? before : after));
+  if (before.empty() && after.empty()) return same;
+  return {before.empty() ? after.front() : before.front(), after.empty() ? before.back() : after.front()};
 }
 
 void giveLinksTo(BaseRailing& railing, std::span<const PathLink> links, ElementId hostId, const Arr<int>& keys) {
@@ -241,7 +238,7 @@ Err splitRailingElem(BaseRailing& railing, const SplitRequest& request, ElementI
     return warnAnd("Left CurveLoop is not valid", ErrCode::badArgument);
   if (!BaseRailing::examineCurveLoop(&second, false))
     return warnAnd("Right CurveLoop is not valid", ErrCode::badArgument);
-  const auto hosts = findHostsOfPieces(railing, makeLoopOfLinks(links), makeLoopOfLinks(upToGapEnd));
+  const auto hosts = findHostsOfPieces(railing, makeLoopOfLinks(links), split->gapEnd);
   const Arr<int> keys = railing.getStairsSubelementKeys();
 
   const RailEditsInPlace railEdits(railing);

@@ -14,9 +14,9 @@
 
 // A railing has the heights of the run or landing that lies under its sketch, and goes on from there to what begins at
 // the height to which it has come. Where flights lie above each other several such walks fit the sketch: then the one
-// counts that passes its host, of these the one that follows the most of the sketch, and of equal ones the one that
-// starts lowest. So neither a cut in a line nor the direction of the sketch moves it to another flight. Beside the
-// stairs a railing is level.
+// counts that passes its host, of these the one that follows the most of the sketch, then the one that passes the host
+// earliest along the sketch, and of equal ones the one that starts lowest. So neither a cut in a line nor the direction
+// of the sketch moves it to another flight. Beside the stairs a railing is level.
 //
 // It would be simpler to take the heights of the first component under each curve. But in plan the third flight lies
 // over the first one, and beside a U-shaped stairs without a well both flights lie under each curve.
@@ -140,6 +140,7 @@ bool SketchOnStairs::carries(ElementId id, const GCurve& curve) {
 bool SketchOnStairs::Walk::isBetterThan(const Walk& other) const {
   const auto rank = [](const Walk& walk) { return std::tuple(walk.nearnessToHost, walk.numSides, -walk.numReturns); };
   if (rank(*this) != rank(other)) return rank(*this) > rank(other);
+  if (curveAtHost != other.curveAtHost) return curveAtHost < other.curveAtHost;
   if (std::abs(start - other.start) > vertexTolerance) return start < other.start;
   if (std::abs(length - other.length) > drawingTolerance) return length > other.length;
   return steps < other.steps - vertexTolerance;
@@ -226,6 +227,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
     const HeightKnot &start = to.line.front(), &end = to.line.back();
     const Walk alone{.nearnessToHost = getNearnessToHost(*to.component->element, host ? host->element : nullptr),
                      .numSides = 1,
+                     .curveAtHost = host ? to.curve : 0,
                      .start = start.height,
                      .length = end.param - start.param};
     std::optional<Walk> best;
@@ -235,7 +237,10 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
       goesOn[i] = true;
       Walk walk = walks[i];
       walk.before = i;
-      walk.nearnessToHost = std::max(walk.nearnessToHost, alone.nearnessToHost);
+      if (alone.nearnessToHost > walk.nearnessToHost) {
+        walk.nearnessToHost = alone.nearnessToHost;
+        walk.curveAtHost = alone.curveAtHost;
+      }
       walk.numSides += isCornerBetween(curves, from, to);
       walk.numReturns += isReturn(i, to);
       walk.length += alone.length;

@@ -45,6 +45,7 @@ class SketchOnStairs {
   struct Walk {
     int before = -1;  // the last but one stretch, or none
     int nearnessToHost = 0, numSides = 0, numReturns = 0;
+    std::size_t curveAtHost = 0;              // the first one at its nearest
     double start = 0, length = 0, steps = 0;  // where it starts is a height
 
     bool isBetterThan(const Walk& other) const;

@@ -20,7 +20,6 @@
 #include "stairs/landing/StairsLandingType.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunType.h"
-#include "stairs/support/SupportShortness.h"
 
 RUNTIME_CLASS_TEST_ONLY(StairsComponentIntAndBdryInfoRegenStep)
 RUNTIME_CLASS_TEST_ONLY(StairsComponentTreadRunInfoRegenStep)
@@ -247,14 +246,13 @@ void StairsRunAndLanding::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const 
   steps.append(makeOwner<StairsComponentTreadRunInfoRegenStep>(id));
   steps.append(makeOwner<CheckStairsRunAndLandingJoinInfoRegenStep>(id));
   steps.append(makeOwner<StairsRunAndLandingAutoSupportRegenStep>(id));
-  steps.append(makeOwner<DetermineSupportShortnessRegenStep>(id));
   if (!isTransient()) steps.append(makeOwner<SyncStairsComponentPhaseIdsWithStairsRegenStep>(id));
   Element::getDetermRegenSteps(steps);
 }
 
 void StairsRunAndLanding::getAllAtoms(Arr<Atom>& atoms) const {
   using namespace StairsComponentAtom;
-  for (const int kind : {orphanedSupports, treadRunInfo, joinCheck, automaticSupports, SupportAtom::shortness, joins})
+  for (const int kind : {orphanedSupports, treadRunInfo, joinCheck, automaticSupports, joins})
     atoms.append(Atom(kind, getId()));
   if (!isTransient()) atoms.append(Atom(phases, getId()));
   Element::getAllAtoms(atoms);

@@ -303,6 +303,12 @@ Err StairsSupport::acquireRefFaces(Owner<Face> left, Owner<Face> right) {
   return ErrCode::ok;
 }
 
+void StairsSupport::deleteAllRefFaces() {
+  if (m_refFaces.empty()) return;
+  preTouchElement();
+  m_refFaces.clear();
+}
+
 int StairsSupport::getSideFaceId(int side) const {
   if (side != 0 && side != 1) return dbgWarnAnd(noGeomId, __FILE__, __LINE__, "Invalid input.");
   constexpr int closedStringerProfile = 34, leftEdge = 2, rightEdge = 4;

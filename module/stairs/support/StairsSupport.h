@@ -109,6 +109,7 @@ class StairsSupport : public Element {
   // Upright sheets along the left (0) and the right (1) side.
   const Face* getSideRefFace(int side) const;
   Err acquireRefFaces(Owner<Face> left, Owner<Face> right);
+  void deleteAllRefFaces();
   // The same sides of the solid of a closed stringer; -1 or null for any other.
   int getSideFaceId(int side) const;
   const Face* getSideFace(int side) const { return as<Face>(getGeometryFromId(getSideFaceId(side))); }

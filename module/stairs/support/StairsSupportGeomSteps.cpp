@@ -116,8 +116,7 @@ void StairsSupportPathCurveLoopGStep::addParents(const StairsSupport& support, S
 static void appendNeighbours(const StairsSupport& support, int end, SupportParents& parents) {
   using namespace SupportAtom;
   const auto add = [&](const StairsSupport& neighbour) {
-    parents.kinds(neighbour.getHostCompId(), {shortness})
-        .kinds(neighbour.getId(), {isShort, endJoins, joinedSupports})
+    parents.kinds(neighbour.getId(), {shortness, isShort, endJoins, joinedSupports})
         .step(neighbour.getSupportPathCurveLoopGStep());
   };
   Arr<ElementId> skipped;
@@ -129,19 +128,18 @@ static void appendNeighbours(const StairsSupport& support, int end, SupportParen
 // Whatever changes the path or the section comes by the step of the path.
 void StairsSupportBaseGStep::addParents(const StairsSupport& support, SupportParents& parents) const {
   using namespace SupportAtom;
-  parents.kinds(support.getId(), {endJoins, orphanRemoval, isShort})
+  parents.kinds(support.getId(), {endJoins, orphanRemoval, isShort, shortness})
       .step(support.getSupportPathCurveLoopGStep())
       .parameters(support.getId(), {SupportParameter::lowerEndCut, SupportParameter::upperEndCut})
       .parameters(support.getTypeId(), {SupportTypeParameter::material})
-      .kinds(support.getHostCompId(), {AtomKind::solidsDone2, shortness});
+      .kinds(support.getHostCompId(), {AtomKind::solidsDone2});
   // A free end is cut here, and a landing's carriage keeps clear of the riser between it and the run's.
   for (const int end : {0, 1}) appendNeighbours(support, end, parents);
 }
 
 void StairsSupportJoinEndGStep::addParents(const StairsSupport& support, SupportParents& parents) const {
   using namespace SupportAtom;
-  parents.kinds(support.getId(), {orphanRemoval, endJoins, joinedSupports})
-      .kinds(support.getHostCompId(), {shortness})
+  parents.kinds(support.getId(), {orphanRemoval, endJoins, shortness, joinedSupports})
       .step(support.getSupportBaseGStep());
   if (const StairsSupport* joined = support.getNonShortJoinedSupportAtEnd(m_joinEnd).support)
     parents.step(joined->getSupportBaseGStep());
@@ -176,7 +174,7 @@ void StairsSupportTrimByPlaneGStep::addParents(const StairsSupport& support, Sup
 
 void StairsSupportSide3DBoundaryCurveGStep::addParents(const StairsSupport& support, SupportParents& parents) const {
   using namespace SupportAtom;
-  parents.kinds(support.getId(), {endJoins, orphanRemoval, isShort})
+  parents.kinds(support.getId(), {endJoins, orphanRemoval, shortness, isShort})
       .step(support.getSupportBaseGStep())
       .step(support.getSupportJoinEndGStep(0))
       .step(support.getSupportJoinEndGStep(1));

@@ -85,6 +85,7 @@ Err StairsSupportPathCurveLoopGStep::createSideRefFaces(StairsSupport& support) 
   if (section.width() <= almostZero || section.height() <= almostZero)
     return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Support profile width/height is too short.");
   const GCurve& path = *support.getSupportPathCurve();
+  if (!StairsSupportUtils::hasRoomInBend(path, section)) return support.deleteAllRefFaces(), ErrCode::ok;
   const auto makeFace = [&](int side) -> Owner<Face> {
     constexpr int supportSideFace = 113;
     const Owner<GCurve> top = makeSupportSideCurve(path, section, side);

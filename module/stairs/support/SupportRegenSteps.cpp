@@ -10,6 +10,7 @@
 #include "stairs/support/StairsSupportGeomSteps.h"
 #include "stairs/support/StairsSupportUtils.h"
 #include "stairs/support/SupportParents.h"
+#include "stairs/support/SupportShortness.h"
 
 namespace {
 
@@ -86,10 +87,55 @@ class UpdateSupportEndJoinRegenStep : public SupportRegenStep {
   }
 };
 
+// It also settles the supports that are judged with its own one: their own steps may have run before the last of the
+// paths was there.
+class DetermineSupportShortnessRegenStep : public SupportRegenStep {
+  RUNTIME_CLASS(DetermineSupportShortnessRegenStep, RegenStep)
+ public:
+  explicit DetermineSupportShortnessRegenStep(ElementId support) : SupportRegenStep(SupportAtom::shortness, support) {}
+
+ private:
+  void addParents(const StairsSupport& support, Arr<Atom>& atoms) const override {
+    using namespace SupportAtom;
+    if (!support.supportIsDefinedOnThisSide() || !support.getStairsSupportType()) return;
+    SupportParents parents(atoms);
+    parents.kinds(support.getId(), {orphanRemoval, joinedSupports, endJoins})
+        .step(support.getSupportPathCurveLoopGStep());
+    const auto addNeighbour = [&](const StairsSupport& neighbour) {
+      parents.kinds(neighbour.getId(), {endJoins, isShort}).step(neighbour.getSupportPathCurveLoopGStep());
+    };
+    for (const int end : {0, 1}) {
+      Arr<ElementId> skipped;
+      const JoinedSupport joined = support.getNonShortLogicJoinedSupportAtEnd(end, &skipped);
+      for (const ElementId id : skipped) addNeighbour(*support.getOther<StairsSupport>(id));
+      if (joined) addNeighbour(*joined.support);
+    }
+    parents.parameters(support.getTypeId(),
+                       {SupportTypeParameter::structuralDepthOnRun, SupportTypeParameter::structuralDepthOnLanding});
+  }
+
+  void work(StairsSupport& support) override {
+    using StairsSupportUtils::traceSupport;
+    if (support.isMoribund() || !support.getStairsSupportType()) return;
+    traceSupport("Determining shortness of support %I64d\n", support.getId().asInteger64());
+    ADocument& document = *support.getDocument();
+    for (const auto& [id, isShort] : judgeSupportsBeside(support)) {
+      auto& judged = *document.get<StairsSupport>(id);
+      if (judged.isMoribund() || isShort == judged.getIsShort()) continue;
+      traceSupport("Support shortness changed: %I64d\n", id.asInteger64());
+      traceSupport("---------previous shortness=%d, now shortness=%d\n", !isShort, isShort);
+      judged.setIsShort(isShort);
+      // For the neighbours that were cut before it in this round.
+      document.postAfterExecutionCallback(makeOwner<TouchAtomCallback>(SupportAtom::isShort, id));
+    }
+  }
+};
+
 }  // namespace
 
 RUNTIME_CLASS_TEST_ONLY(RemoveOrphanedSupportRegenStep)
 RUNTIME_CLASS_TEST_ONLY(UpdateSupportEndJoinRegenStep)
+RUNTIME_CLASS_TEST_ONLY(DetermineSupportShortnessRegenStep)
 
 void StairsSupport::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
   const ElementId id = getId();
@@ -102,6 +148,7 @@ void StairsSupport::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
                        side ? StairsTypeParameter::rightLateralOffset : StairsTypeParameter::leftLateralOffset)}));
   steps.append(makeOwner<RemoveOrphanedSupportRegenStep>(id));
   steps.append(makeOwner<UpdateSupportEndJoinRegenStep>(id));
+  steps.append(makeOwner<DetermineSupportShortnessRegenStep>(id));
   if (!isTransient() && !isDummy()) steps.append(makeOwner<SyncStairsComponentPhaseIdsWithStairsRegenStep>(id));
   Element::getDetermRegenSteps(steps);
 }
@@ -109,7 +156,7 @@ void StairsSupport::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
 void StairsSupport::getAllAtoms(Arr<Atom>& atoms) const {
   using namespace SupportAtom;
   SupportParents all(atoms);
-  all.kinds(getId(), {AtomKind::type, endJoins, joinedSupports, isShort, orphanRemoval})
+  all.kinds(getId(), {AtomKind::type, endJoins, joinedSupports, shortness, isShort, orphanRemoval})
       .parameters(getId(), {SupportParameter::horizontalOffset, SupportParameter::verticalOffset});
   if (isLandingSupport()) all.kinds(getId(), {onLanding});
   if (!isTransient() && !isDummy()) all.kinds(getId(), {StairsComponentAtom::phases});

@@ -1,13 +1,13 @@
 #pragma once
-#include "stairs/component/ComponentStep.h"
+#include "TolvaneDB/Element.h"
 
-// Finds out which supports of a run or landing their neighbours leave no room.
-class DetermineSupportShortnessRegenStep : public ComponentStep {
-  RUNTIME_CLASS(DetermineSupportShortnessRegenStep, RegenStep)
- public:
-  explicit DetermineSupportShortnessRegenStep(ElementId component);
+class StairsSupport;
 
- private:
-  void addParents(const StairsRunAndLanding& component, Arr<Atom>& parents) const override;
-  void work(StairsRunAndLanding& component) override;
+struct JudgedSupport {
+  ElementId id;
+  bool isShort = false;
 };
+
+// Whether their neighbours leave any room to a support and to those on which that rests. They are judged together, from
+// their paths and bodies, so that all of them come to the same answer whatever was stored.
+std::vector<JudgedSupport> judgeSupportsBeside(const StairsSupport& support);

@@ -36,15 +36,6 @@ Owner<StairsBoundarySweepInfo> createSupportSweepInfo(const StairsSupport& suppo
   return info;
 }
 
-// It would reach across the axis.
-bool isSupportTooWideForHelix(const StairsSupport& support) {
-  const auto* helix = as<GCylindricalHelix>(support.getSupportPathCurve());
-  if (!helix) return false;
-  const ProfileBounds section = support.getBodyBounds();
-  const bool turnsLeft = vecCross2d(helix->firstDerivative(0, true), helix->secondDerivative(0, true)) > 0;
-  return helix->getRadius() + (turnsLeft ? section.minX : -section.maxX) < almostZero;
-}
-
 // None for an upright end: so it was swept.
 std::optional<Plane> makeEndCutPlane(const StairsSupport& support, int end) {
   const SupportCurveEnd at = support.getPathEnd(end);
@@ -159,7 +150,8 @@ Err StairsSupportBaseGStep::createSupportGeometry(const StairsSupport& support, 
 Err StairsSupportBaseGStep::generate(StairsSupport& support) {
   if (support.getIsShort()) return ErrCode::ok;
   if (!support.getSupportPathCurve()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No support path loop.");
-  if (isSupportTooWideForHelix(support)) return ErrCode::failed;
+  if (!StairsSupportUtils::hasRoomInBend(*support.getSupportPathCurve(), support.getBodyBounds()))
+    return ErrCode::failed;
   Geometry body;
   body.setGeomGenerator(this);
   if (createSupportGeometry(support, *support.getSupportPathCurveLoop(), true, body) != ErrCode::ok)

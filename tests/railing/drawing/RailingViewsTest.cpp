@@ -94,8 +94,12 @@ TEST_F(RailingViewsTest, PlansOfAUShapeBreakWithTheStairsAndChangeNothing) {
   EXPECT_EQ(storedForm(document), before);
 }
 
-TEST_F(RailingViewsTest, BalustersStandBeforeTheMark) {
+// The rotation angle of the mark.
+class BalustersAtAMark : public RailingViewsTest, public testing::WithParamInterface<double> {};
+
+TEST_P(BalustersAtAMark, BalustersStandBeforeTheMark) {
   addUShape();
+  edit([&] { document.get<CutMarkType>(type().getCutMarkTypeId())->setRotationAngle(GetParam()); });
   finish();
   for (const double cutHeight : {1.7, 3.2, 4.3, 4.7, 5.2, 5.7, 7.2, 8.9}) {
     setCutHeight(*plan, cutHeight);
@@ -114,6 +118,7 @@ TEST_F(RailingViewsTest, BalustersStandBeforeTheMark) {
     }
   }
 }
+INSTANTIATE_TEST_SUITE_P(Angles, BalustersAtAMark, testing::Values(25 * pi / 180, pi / 3));
 
 TEST_F(RailingViewsTest, PlansOfASpiralBreakWithTheStairs) {
   addSpiral(5, 2);

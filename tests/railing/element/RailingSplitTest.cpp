@@ -125,6 +125,24 @@ TEST(RailingSplit, BothPiecesClimbAsTheWholeDid) {
   }
 }
 
+// Cuts the top rail there, and undoes it.
+void expectPiecesWhereTheWholeWas(ADocument& document, BaseRailing& railing, int curve, double share) {
+  const auto railOf = [&](const BaseRailing& piece) { return document.get<ContinuousRail>(piece.getTopRail()); };
+  const OwnerArr<GCurve> whole = railOf(railing)->getPath();
+  const XYZ pick = whole[curve]->evaluate(share, true);
+  ElementId rest;
+  Transaction cut(&document, "split");
+  EXPECT_EQ(splitElement(*railOf(railing), {pick}, &rest), ErrCode::ok);
+  ASSERT_EQ(cut.commit(), TransactionStatus::Committed);
+  const OwnerArr<GCurve> lower = railOf(railing)->getPath(),
+                         upper = railOf(*document.get<BaseRailing>(rest))->getPath();
+  EXPECT_EQ(show(lower.front()->getEnd(0)), show(whole.front()->getEnd(0)));
+  EXPECT_EQ(show(lower.back()->getEnd(1)), show(pick));
+  EXPECT_EQ(show(upper.front()->getEnd(0)), show(pick));
+  EXPECT_EQ(show(upper.back()->getEnd(1)), show(whole.back()->getEnd(1)));
+  document.undo();
+}
+
 class RailingSplitOnSpiral : public ShapedRunsTest {};
 
 TEST_F(RailingSplitOnSpiral, EachPieceStaysOnItsTurn) {
@@ -133,23 +151,27 @@ TEST_F(RailingSplitOnSpiral, EachPieceStaysOnItsTurn) {
   const ElementId id = stairs->getId();
   scope->commit();
   edit([&] { BaseRailing::create(&document, id, defaultRailingType(document), RailingPlacementPosition::Treads); });
-  const auto railOf = [&](const BaseRailing& railing) { return document.get<ContinuousRail>(railing.getTopRail()); };
   for (const int side : {0, 1})
     for (const auto& [curve, share] : {std::pair(0, 0.1), {1, 0.8}}) {
       BaseRailing& railing = *document.all<BaseRailing>()[side];
-      const OwnerArr<GCurve> whole = railOf(railing)->getPath();
-      ASSERT_EQ(whole.count(), 2);
-      const XYZ pick = whole[curve]->evaluate(share, true);
-      ElementId rest;
-      edit([&] { EXPECT_EQ(splitElement(*railOf(railing), {pick}, &rest), ErrCode::ok); });
-      const OwnerArr<GCurve> lower = railOf(railing)->getPath(),
-                             upper = railOf(*document.get<BaseRailing>(rest))->getPath();
-      EXPECT_EQ(show(lower.front()->getEnd(0)), show(whole.front()->getEnd(0)));
-      EXPECT_EQ(show(lower.back()->getEnd(1)), show(pick));
-      EXPECT_EQ(show(upper.front()->getEnd(0)), show(pick));
-      EXPECT_EQ(show(upper.back()->getEnd(1)), show(whole.back()->getEnd(1)));
-      document.undo();
+      ASSERT_EQ(document.get<ContinuousRail>(railing.getTopRail())->getPath().count(), 2);
+      expectPiecesWhereTheWholeWas(document, railing, curve, share);
     }
+}
+
+// The second piece goes round so far that it passes above the flight on which it begins.
+TEST(RailingSplit, EachPieceStaysOnItsFlightAboveOthers) {
+  using enum FlightPlan::Turn;
+  HouseWithRailings house({.turns = {BackOnTheLeft, BackOnTheLeft, BackOnTheLeft, BackOnTheLeft}, .height = 26});
+  for (const int side : {0, 1}) {
+    BaseRailing& railing = house.railing(side);
+    const OwnerArr<GCurve> whole = house.document.get<ContinuousRail>(railing.getTopRail())->getPath();
+    for (int i = 0; i < whole.count(); ++i) {
+      SCOPED_TRACE(show(whole[i]->getEnd(0)));
+      if (vecLength2d(whole[i]->getEnd(1) - whole[i]->getEnd(0)) > 3)
+        expectPiecesWhereTheWholeWas(house.document, railing, i, 0.4);
+    }
+  }
 }
 
 TEST(RailingSplit, APickFarAboveTheStairsIsMeantInPlan) {

@@ -1,3 +1,4 @@
+#include "Orbisk/Geometry.h"
 #include "TolvaneDB/GeomStep.h"
 #include "TolvaneDB/RegenStep.h"
 #include "TolvaneDB/SketchHelper.h"
@@ -11,6 +12,8 @@
 #include "stairs/element/StairsType.h"
 #include "stairs/landing/LandingFixture.h"
 #include "stairs/landing/StairsSketchedLandingCell.h"
+#include "stairs/support/StairsSupport.h"
+#include "stairs/support/StairsSupportType.h"
 
 namespace {
 using Slope = SketchedCurveSlopeOption;
@@ -136,6 +139,55 @@ TEST_F(LandingTest, EachOfItsSupportsRestsOnThoseBesideItAlone) {
     return most;
   };
   EXPECT_EQ(countParents(12), countParents(40));
+}
+
+TEST_F(LandingTest, ItsSupportsInANarrowCornerAreJudgedTogetherWhateverWasStored) {
+  const CurveLoop outline = closedPolyline({{0, 0, 0},
+                                            {6, 0, 0},
+                                            {6, 3, 0},
+                                            {3.12, 3, 0},
+                                            {3.06, 3.01, 0},
+                                            {3.02, 3.04, 0},
+                                            {3, 3.1, 0},
+                                            {3, 6, 0},
+                                            {0, 6, 0}});
+  StairsLanding* landing = nullptr;
+  edit([&] { landing = StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, 2); });
+  const Arr<ElementId> ids = landing->getAllSupports();
+  const auto showShort = [&] {
+    std::string found;
+    for (const ElementId id : ids) found += document.get<StairsSupport>(id)->getIsShort() ? "-" : "x";
+    return found;
+  };
+  const std::string expected = showShort();
+  EXPECT_EQ(expected, "xxx---xxx");
+  for (int stored = 0; stored < 512; stored += 31) {
+    edit([&] {
+      for (int i = 0; i < ids.count(); ++i) document.get<StairsSupport>(ids[i])->setIsShort(stored >> i & 1);
+    });
+    EXPECT_EQ(showShort(), expected) << stored;
+  }
+}
+
+TEST_F(LandingTest, ItsSupportsMeetInASharpEdgeWhereAFilletIsNarrowerThanTheyAreThick) {
+  const auto measureSupports = [&](double radius) {
+    CurveLoop outline =
+        closedPolyline({{3 + radius, 3, 0}, {3, 3 + radius, 0}, {3, 6, 0}, {0, 6, 0}, {0, 0, 0}, {6, 0, 0}, {6, 3, 0}});
+    const XYZ middle = XYZ(3, 3, 0) + XYZ(1, 1, 0) * radius * (1 - std::sqrt(0.5));
+    outline.getCurveArray()[0] = GArc::create3PntArc({3 + radius, 3, 0}, middle, {3, 3 + radius, 0});
+    StairsLanding* landing = nullptr;
+    edit([&] { landing = StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, 2); });
+    double whole = 0, volume = 0;
+    for (const ElementId id : landing->getAllSupports())
+      if (document.getElement(id)->getGeometry()->computeVolume(volume) == ErrCode::ok) whole += volume;
+    return whole;
+  };
+  const double width =
+      document.get<StairsSupportType>(stairs->getStairsType()->getRightSideSupportTypeId())->getWidth();
+  const double sharp = measureSupports(width / 4);
+  EXPECT_GT(sharp, 1);
+  EXPECT_NEAR(measureSupports(width), sharp, 1e-9);
+  EXPECT_LT(measureSupports(width * 1.5), sharp - 1e-3);
 }
 
 TEST_F(LandingTest, IsWalkedFromTheLowerToTheUpperRun) {

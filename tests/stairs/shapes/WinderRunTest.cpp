@@ -430,6 +430,8 @@ TEST_F(WinderRunTest, AFilletMayBeAsNarrowAsItsStringerIsThick) {
     });
     ASSERT_FALSE(HasFailure()) << document.reportedFailures().back()->getDescriptionText().c_str();
   }
+  edit([&] { EXPECT_EQ(run.convertToSketched(&document), ErrCode::ok); });
+  EXPECT_FALSE(HasFailure()) << "drawn";
 }
 
 }  // namespace

@@ -206,6 +206,17 @@ TEST_F(SupportLife, TheyAreMadeAgainForASketchedLandingAndAFlippedStairs) {
     EXPECT_FALSE(one->getSupportJoinEndGStep(0) || one->getSupportJoinEndGStep(1));
 }
 
+TEST_F(SupportLife, EachListsTheStepsThatFindItsNeighboursAndItsRoom) {
+  for (const StairsSupport* one : supportsOf(stairs())) {
+    OwnerArr<RegenStep> steps;
+    one->getDetermRegenSteps(steps);
+    ASSERT_GE(steps.count(), 4);
+    EXPECT_EQ(steps[1]->getAtom(), Atom(1003, one->getId()));
+    EXPECT_EQ(steps[2]->getAtom(), Atom(977, one->getId()));
+    EXPECT_EQ(steps[3]->getAtom(), Atom(1000, one->getId()));
+  }
+}
+
 TEST_F(SupportLife, AShortOneHasNoSolidUntilThereIsRoomForIt) {
   const StairsSupport& inner = *support(0, 0).getJoinedSupportAtEndRegardlessOfShortness(1).support;
   EXPECT_TRUE(inner.getIsShort());

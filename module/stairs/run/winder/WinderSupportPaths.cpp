@@ -1,7 +1,6 @@
 // The paths along which the supports of a winder run are swept.
 #include "Orbisk/CurveLoop.h"
 #include "Orbisk/Relations.h"
-#include "curves/DrawnCurves.h"
 #include "curves/HelixFromArc.h"
 #include "frame/Warn.h"
 #include "stairs/run/BoundaryRisers.h"
@@ -146,21 +145,6 @@ bool generateOuterSideSupportCurves(const Record& record, const Neighbours& neig
   return true;
 }
 
-// Around a fillet that is no wider than the support is thick, the support has a sharp edge, as without one.
-void replaceNarrowFilletsByCorners(OwnerArr<GCurve>& path, double supportWidth) {
-  for (int i = 1; i + 1 < path.count(); ++i) {
-    const auto* arc = as<GArc>(path[i].get());
-    auto *before = as<GLine>(path[i - 1].get()), *after = as<GLine>(path[i + 1].get());
-    if (!arc || !before || !after || arc->getRadius() > supportWidth + vertexTolerance) continue;
-    const auto corner = findDrawnCornerInPlan(*before, *after, arc->getEnd(0));
-    if (!corner) continue;
-    const XYZ point = atHeight(corner->point, (before->getEnd(1).z + after->getEnd(0).z) / 2);
-    before->setEnd(1, point);
-    after->setEnd(0, point);
-    path.removeAt(i--);
-  }
-}
-
 // Lets the arcs that lie between two lines rise from the one to the other.
 bool generateArcSupportCurves(OwnerArr<GCurve>& path) {
   for (int i = 1; i + 1 < path.count(); ++i) {
@@ -244,9 +228,6 @@ Err StairsWinderRunCell::generateRunSupportPathCurveLoopOneSide(int side, Owner<
       path.append(records[i].boundaryCurve->copy());
     else if (!generate(records[i], {recordAt(i - 1), recordAt(i + 1)}, path))
       return ErrCode::failed;
-  if (side != outerSide)
-    replaceNarrowFilletsByCorners(
-        path, side == 0 ? getStairsRun()->getLeftStringerWidth() : getStairsRun()->getRightStringerWidth());
   if (!generateArcSupportCurves(path)) return ErrCode::failed;
   loop->getCurveArray() = std::move(path);
   return ErrCode::ok;
