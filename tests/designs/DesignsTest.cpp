@@ -42,7 +42,6 @@ constexpr const char* made = "made";  // the law that comes before all others
 constexpr std::pair<std::string_view, std::string_view> notHeldYet[] = {
     {"closed U", "drawn"},
     {"winders at post", "drawn"},
-    {"older walk", made},
 };
 
 struct Range {

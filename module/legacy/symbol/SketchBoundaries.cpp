@@ -23,15 +23,21 @@ Arr<BdryCurveInfo> chainBoundaryCurves(Arr<CurveElem*>& lines, std::size_t start
   CurveElem* first = lines[start];
   lines.removeAt(start);
   addBoundaryRecord(*first, chain, true);
-  for (const int end : {0, 1})
+  // Upwards first: a side that turns back without a well may meet its own start again, and go on from there.
+  for (const int end : {1, 0})
     for (CurveElem* line = first; !lines.empty();) {
       if (options.beforeJoint) options.beforeJoint(*line, end, lines);
       const Arr<EndInfo> joint = line->getCurveDriver()->getElemsAtControlJoin(end);
       auto joined = joint.end();
-      const auto next = std::ranges::find_if(lines, [&](const CurveElem* other) {
-        joined = std::ranges::find(joint, other->getId(), &EndInfo::id);
-        return joined != joint.end() && !(endsOnly && joined->end == EndInfo::inside);
-      });
+      const auto findNext = [&](bool runsOn) {
+        return std::ranges::find_if(lines, [&](const CurveElem* other) {
+          joined = std::ranges::find(joint, other->getId(), &EndInfo::id);
+          return joined != joint.end() && !(endsOnly && joined->end == EndInfo::inside) &&
+                 !(runsOn && joined->end != 1 - end);
+        });
+      };
+      auto next = findNext(true);  // past the side of another flight that ends in the same joint
+      if (next == lines.end()) next = findNext(false);
       if (next == lines.end()) break;
       line = *next;
       lines.erase(next);
@@ -94,7 +100,10 @@ bool SketchChains::hasClosedChain() const {
   };
   return std::ranges::any_of(chains, [&](const Arr<BdryCurveInfo>& chain) {
     if (std::ranges::any_of(chain, goesRound)) return true;
-    return !chain.empty() && vecDist(chain.back().m_pCurve->getEnd(0), chain.front().m_pCurve->getEnd(1)) <= almostZero;
+    // One that turns back on the line that it came on encloses nothing.
+    return !std::ranges::all_of(chain, [&](const BdryCurveInfo& piece) {
+      return as<GLine>(piece.m_pCurve.get()) && lieOnOneDrawnCarrier(*piece.m_pCurve, *chain.front().m_pCurve);
+    }) && vecDist(chain.back().m_pCurve->getEnd(0), chain.front().m_pCurve->getEnd(1)) <= almostZero;
   });
 }
 

@@ -22,6 +22,10 @@ const FlightLines plans[] = {
     {"U without a well", {{{0, 0, 0}, {4, 0, 0}}, {{4, 3, 0}, {2, 3, 0}}}},
     {"U that reaches back", {{{0, 0, 0}, {2, 0, 0}}, {{2, 3, 0}, {-2, 3, 0}}}},
     {"three flights", {{{0, 0, 0}, {3, 0, 0}}, {{3, 3, 0}, {2, 3, 0}}, {{0.5, 4.5, 0}, {0.5, 6.5, 0}}}},
+    {"equal flights", {{{0, 0, 0}, {4, 0, 0}}, {{4, 3, 0}, {0, 3, 0}}}},
+    {"on from equal flights", {{{0, 0, 0}, {3, 0, 0}}, {{3, 3, 0}, {0, 3, 0}}, {{-3, 3, 0}, {-5, 3, 0}}}},
+    {"on above the start", {{{0, 0, 0}, {4, 0, 0}}, {{4, 3, 0}, {2, 3, 0}}, {{0, 3, 0}, {-4, 3, 0}}}},
+    {"back above the first", {{{0, 0, 0}, {4, 0, 0}}, {{4, 4, 0}, {0, 4, 0}}, {{0, 0, 0}, {4, 0, 0}}}},
 };
 
 struct Built : OlderStairsSite {
@@ -61,15 +65,16 @@ TEST(FlightPlans, AreBuiltToEitherHand) {
 }
 
 TEST(FlightPlans, InAnotherWidthAreAsIfDrawnSo) {
-  for (const FlightLines& plan : plans) {
-    Built stairs(plan, 1, 3, false);
-    const std::string drawn = stairs.describe();
-    for (const double width : {2.5, 3.6, 3.9, 3.}) {
-      stairs.takeWidth(width);
-      EXPECT_EQ(stairs.describe(), width == 3 ? drawn : Built(plan, 1, width, false).describe())
-          << plan.name << " " << width;
+  for (const bool isCast : {false, true})
+    for (const FlightLines& plan : plans) {
+      Built stairs(plan, 1, 3, isCast);
+      const std::string drawn = stairs.describe();
+      for (const double width : {2.5, 3.6, 3.9, 3.}) {
+        stairs.takeWidth(width);
+        EXPECT_EQ(stairs.describe(), width == 3 ? drawn : Built(plan, 1, width, isCast).describe())
+            << plan.name << isCast << " " << width;
+      }
     }
-  }
 }
 
 }  // namespace

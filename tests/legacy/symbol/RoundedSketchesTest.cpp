@@ -18,6 +18,7 @@ const Flights shapes[] = {
     {"L with gaps", {{{0, 0, 0}, {3, 0, 0}}, {{5, -2, 0}, {5, -5, 0}}}},
     {"U", {{{0, 0, 0}, {3, 0, 0}}, {{3, 4, 0}, {0, 4, 0}}}},
     {"U without a well", {{{0, 0, 0}, {4, 0, 0}}, {{4, 3, 0}, {2, 3, 0}}}},
+    {"U of equal flights", {{{0, 0, 0}, {3, 0, 0}}, {{3, 3, 0}, {0, 3, 0}}}},
     {"U that reaches back", {{{0, 0, 0}, {2, 0, 0}}, {{2, -3, 0}, {-2, -3, 0}}}},
 };
 
@@ -86,6 +87,7 @@ TEST(RoundedSketches, GiveWhatExactOnesGive) {
       for (int build = 0; build < numBuilds; ++build) {
         if (lineByLine && flights.lines.size() > 1) continue;
         Sketched exact(flights, static_cast<Build>(build), 0, 0, lineByLine);
+        EXPECT_GT(exact.volume(), 1) << flights.name << ": " << exact.describe();
         int i = 0;
         for (const double turn : {0.3, 0.47, 0.84, 1.1, 1.58, 2.32, 2.5}) {
           const double roundedTo = std::array{0.001, 0.01, 0.1}[i++ % 3] * mm;
