@@ -247,6 +247,25 @@ TEST_F(SketchedDrawings, PlainRailsAreFilledBehindACornerThatOnlyOneEdgeRounds) 
   EXPECT_NEAR(plan.areaOf(TypeKinds::railing.category), width * (5 + 0.07 + 1.95), 0.01);
 }
 
+// The line of the upper flight, drawn on, would also part the lower one.
+TEST_F(SketchedDrawings, BalustersOfAUShapeStandAsFarAsTheCutLine) {
+  setRailingsTypeForStairs(&document, BarRailingType(document).id, true);
+  sketch().run(GLine({0, 0, 0}, {4, 0, 0}));
+  sketch().run(GLine({4, 4, 0}, {1, 4, 0}));
+  finish();
+  const DBViewPlan& plan = planOf(ground, 3.2);
+  const XYZ inner{3.5529, 2.5, 0}, outer{1.3471, 5.5, 0};
+  for (const BaseRailing* railing : document.all<BaseRailing>()) {
+    const auto graphics = plan.getGRep_Impl(railing->getId());
+    const std::vector<PlacedGeometry> drawn = collectGeometries(*graphics);
+    for (const Baluster& bar : balustersOf(*railing)) {
+      const bool isBefore = bar.foot.y < 2 || vecCross2d(outer - inner, bar.foot - inner) < 0;
+      const auto isBar = [&](const PlacedGeometry& body) { return vecDist(body.placement.origin, bar.foot) < 1e-3; };
+      EXPECT_EQ(std::ranges::any_of(drawn, isBar), isBefore) << show(bar.foot);
+    }
+  }
+}
+
 TEST_F(SketchedDrawings, OpenSketchCountsItsRisers) {
   sketch().run(GLine({0, 0, 0}, {4, 0, 0}));
   regenerate();
