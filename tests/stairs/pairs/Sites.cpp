@@ -298,8 +298,8 @@ std::array<Detour, numDetours> Site::makeDetours() {
        [=, this] { stairs().setDesiredNumberOfRisers(static_cast<int>(*found)); }},
       {"base above the top", [=, this] { stairs().setBaseLevelOffset(keep(stairs().getBaseLevelOffset()) + 50); },
        [=, this] { stairs().setBaseLevelOffset(*found); }, [] {}, true},
-      {"top level below the base", [=, this] { level().setElevation(keep(level().getElevation()) - 50); },
-       [=, this] { level().setElevation(*found); }, [] {}, true},
+      {"top level below the base", [=] { level().setElevation(keep(level().getElevation()) - 50); },
+       [=] { level().setElevation(*found); }, [] {}, true},
       {"width",
        [=, this] {
          keep(run(0).getActualRunWidth());
