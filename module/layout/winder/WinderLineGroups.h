@@ -20,8 +20,8 @@ struct WinderLineInfo {
 
   double getWinderLineEndParam(int side) const { return line.rawParam(side == 0 ? -overshoot : 1 + overshoot); }
   XYZ evaluateWinderLineEnd(int side) const { return line.evaluate(getWinderLineEndParam(side)); }
-  // From one of these ends to the other. Where they moved by a hair, the way between them stays on the drawn line: steps
-  // of the body end there, and faces that nearly fall together cannot be cut.
+  // From one of these ends to the other. Where they moved by a hair, the way between them stays on the drawn line:
+  // steps of the body end there, and faces that nearly fall together cannot be cut.
   XYZ evaluateAcross(double share) const;
   // Lets it pass through the point there; the other such end stays.
   void moveWinderLineEnd(int side, const XYZ& point);
