@@ -1,6 +1,5 @@
 // The solid of a support: swept, cut at its free ends, stepped under the treads and trimmed at the floors.
 #include "Orbisk/Geometry.h"
-#include "stairs/component/ComponentMatching.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
@@ -174,32 +173,14 @@ void StairsSupportBaseGStep::applySupportEndCuts(const StairsSupport& support, G
 
 // -- Cut by the filler
 
-// Components are joined across a hair, which would cut a carriage in two: the steps beyond that end are moved up to
-// those of the host, and a little into them.
-static XYZ findWayAcrossHair(const StairsSupport& support, int end) {
-  const JoinedSupport next = support.getJoinedSupportAtEndRegardlessOfShortness(end);
-  const GCurve *own = support.getSupportHostRefCrv(), *other = next ? next.support->getSupportHostRefCrv() : nullptr;
-  if (!own || !other) return {};
-  const XYZ outwards = SupportCurveEnd{own, end}.planDirection() * (end ? 1 : -1);
-  const double gap = vecDot(other->getEnd(next.end) - own->getEnd(end), outwards);
-  return std::abs(gap) > almostZero && isJoinDistance(std::abs(gap)) ? outwards * -(gap + vertexTolerance) : XYZ();
-}
-
 Owner<Geometry> StairsSupportCutByHostFillerGStep::collectFillers(const StairsSupport& support) {
   const Geometry* own = support.getHostComponent()->getFillerGeom();
   if (!own) return nullptr;
   Owner<Geometry> fillers = own->copy(this);
-  for (const auto& [host, end] : getHostsBeyond(support)) {
-    if (!host->getFillerGeom()) continue;
-    Owner<Geometry> next = host->getFillerGeom()->copy(this, 0, end);
-    if (const XYZ way = findWayAcrossHair(support, end); way != XYZ()) {
-      Trf shift;
-      shift.setToTranslation(way);
-      next->transform(shift);
-    }
-    if (booleanSolidsAbsorbSecondOperand(*fillers, *next, BooleanKind::Union))
+  for (const auto& [host, end] : getHostsBeyond(support))
+    if (host->getFillerGeom() &&
+        booleanSolidsAbsorbSecondOperand(*fillers, *host->getFillerGeom()->copy(this, 0, end), BooleanKind::Union))
       dbgWarn(__FILE__, __LINE__, "Filler geometry boolean operation failed.");
-  }
   return fillers;
 }
 
