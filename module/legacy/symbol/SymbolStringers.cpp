@@ -44,7 +44,8 @@ void buildMiddleStringerLoops(const StairsSweepPath& path, int index, double thi
         curve->setId(getGeomGeneratorCurveId(&generator, SymbolKey::middleStringerInPlan, middle.getId(), ~side));
         sides[side].append(std::move(curve));
       }
-    if (i + 1 < segments.size() && vecDist(middle.getEnd(1), segments[i + 1]->getFlatCurve()->getEnd(0)) <= almostZero)
+    if (i + 1 < segments.size() &&
+        vecDist(middle.getEnd(1), segments[i + 1]->getFlatCurve()->getEnd(0)) <= vertexTolerance)
       continue;
     for (CurveLoop& side : sides) side.trimCurvesToNbrs({}, nullptr, false);
     if (auto& [outline, other] = sides; !outline.isEmpty() && !other.isEmpty()) {
