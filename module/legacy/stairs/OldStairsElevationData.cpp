@@ -56,10 +56,12 @@ Err OldStairsElevationData::computeTreadOutlines(std::vector<TreadOutline>& trea
       continue;
     }
     for (const Owner<GCurve>& curve : loop->getCurveArray()) {
-      const auto liesOn = [&](int riser) {
-        return isPointOnRiserCurve(access, curve->evaluate(0.5, true), risers[riser]);
+      const auto isOf = [&](int riser) {
+        return std::ranges::any_of(getRiserLineIds(risers[riser]), [&](ElementId line) {
+          return curve->getId() == static_cast<CurveId>(GNode::uniqueTagFromElementId(line));
+        });
       };
-      tread.risers.push_back(liesOn(i) ? i : liesOn(i + 1) ? i + 1 : -1);
+      tread.risers.push_back(isOf(i) ? i : isOf(i + 1) ? i + 1 : -1);
     }
     tread.loop = std::move(loop);
   }

@@ -12,6 +12,7 @@
 #include "legacy/stairs/Stairs_Legacy.h"
 #include "legacy/symbol/SketchBoundaries.h"
 #include "legacy/symbol/StairsSym_Legacy.h"
+#include "legacy/symbol/StraightPlan.h"
 #include "legacy/symbol/TreadLoops.h"
 #include "stairs/component/RiserMeetings.h"
 #include "stairs/component/StairsCurveData.h"
@@ -59,8 +60,8 @@ void trimRiserLine(CurveElem& line, double start, double end) {
 // Finds the place of each riser between the boundaries.
 class RiserPlacer {
  public:
-  RiserPlacer(StairsSym_Legacy& symbol, FailureDefinitionId& failure, ElementIdSet& failing)
-      : m_symbol(symbol), m_stairs(*symbol.getStairs()), m_failure(failure), m_failing(failing) {}
+  RiserPlacer(StairsSym_Legacy& symbol, const StraightPlan& plan, FailureDefinitionId& failure, ElementIdSet& failing)
+      : m_symbol(symbol), m_stairs(*symbol.getStairs()), m_plan(plan), m_failure(failure), m_failing(failing) {}
 
   Err add(CurveElem& line) {
     std::optional<RiserEnds> ends = findEnds(line);
@@ -95,7 +96,7 @@ class RiserPlacer {
     if (only >= 0) one.append(boundary[static_cast<std::size_t>(only)]);
     RiserEnd end;
     if (StairsRailingGRepConstructionUtils::intersectRiserWithBoundaries(
-            line.getGeomCurve(), only >= 0 ? one : boundary, {}, &end.index, nullptr, &end.onRiser, nullptr,
+            m_plan.straighten(line).get(), only >= 0 ? one : boundary, {}, &end.index, nullptr, &end.onRiser, nullptr,
             &end.onBoundary, nullptr, false, m_stairs.getStairsVersion() > 2))
       return {};
     if (only >= 0) end.index = only;
@@ -143,7 +144,8 @@ class RiserPlacer {
     const IntStairInfo riser(left.index, right.index, left.onBoundary, right.onBoundary,
                              computeRiserBoundaryAngle(m_symbol.getLeftBdry(), left, *first.getGeomCurve(), 1),
                              computeRiserBoundaryAngle(m_symbol.getRightBdry(), right, *last.getGeomCurve(), -1),
-                             chain ? chain->m_pChordCurve.get() : first.getGeomCurve(), first.getId(), chain, -1);
+                             chain ? chain->m_pChordCurve.get() : m_plan.straighten(first).get(), first.getId(), chain,
+                             -1);
     const auto [position, isNew] = IntStairInfo::insertIntoSet(m_symbol.getOrderedStairsForWrite(), riser);
     if (isNew) return ErrCode::ok;
     m_failure = AscendraFailures::RisersAtSameLocation;
@@ -154,6 +156,7 @@ class RiserPlacer {
 
   StairsSym_Legacy& m_symbol;
   const Stairs_Legacy& m_stairs;
+  const StraightPlan& m_plan;
   FailureDefinitionId& m_failure;
   ElementIdSet& m_failing;
 };
@@ -174,13 +177,13 @@ Err StairsSym_Legacy::createStairsIntAndBdryInfo(FailureDefinitionId* failure, E
   preTouchElement();
   m_leftBdry = std::move(sketch.chains[!stairs->isLeadBoundaryLeft()]);
   m_rightBdry = std::move(sketch.chains[stairs->isLeadBoundaryLeft()]);
-  putInLine(m_leftBdry);
-  putInLine(m_rightBdry);
+  StraightPlan plan(sketch.risers);
+  plan.lay(m_leftBdry, m_rightBdry);
 
   Arr<MultiSegmentCurve> chains;
   buildMultiSegmentRisers(getDocAccess(), sketch.risers, chains);
   m_orderedRisers.clear();
-  RiserPlacer placer(*this, *failure, *failing);
+  RiserPlacer placer(*this, plan, *failure, *failing);
   for (CurveElem* line : sketch.risers)
     if (const Err err = placer.add(*line)) return err;
   for (const MultiSegmentCurve& chain : chains)

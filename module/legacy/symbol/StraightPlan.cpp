@@ -1,0 +1,112 @@
+#include "legacy/symbol/StraightPlan.h"
+
+#include "Tarvek/Vectors.h"
+#include "Velkin/CurveElem.h"
+#include "curves/DrawnCurves.h"
+
+namespace {
+
+// The direction of the longer line, or that across it, if the other one is drawn so.
+std::optional<XYZ> findMeantDirection(const GLine& line, const GLine& longer) {
+  const XYZ along = longer.getDirVec(), across = vecCross(zAxis, along);
+  for (const XYZ& meant : {along, across})
+    if (const int sense = findDrawnSense(line.getDirVec(), meant, line.approxLength())) return meant * sense;
+  return {};
+}
+
+void layAlong(const XYZ& direction, GLine& line) {
+  const XYZ middle = line.evaluate(0.5, true), half = direction * (line.approxLength() / 2);
+  line.setEnds(middle - half, middle + half);
+}
+
+std::optional<XYZ> cross(const GLine& a, const GLine& b) {
+  const XYZ across = vecCross(zAxis, b.getDirVec());
+  const double sine = vecDot(a.getDirVec(), across);
+  if (std::abs(sine) <= almostZero) return {};
+  return a.getEnd(0) + a.getDirVec() * (vecDot(b.getEnd(0) - a.getEnd(0), across) / sine);
+}
+
+XYZ footOn(const GLine& carrier, const XYZ& point) { return carrier.closestPoint(point, true).point; }
+
+}  // namespace
+
+void StraightPlan::lay(Arr<BdryCurveInfo>& left, Arr<BdryCurveInfo>& right) {
+  std::vector<GLine*> lines;
+  const auto add = [&](ElementId id, const GCurve* curve) {
+    if (const auto* line = as<GLine>(curve)) lines.push_back(&m_carriers.emplace(id, *line).first->second);
+  };
+  for (const auto* chain : {&left, &right})
+    for (const BdryCurveInfo& piece : *chain) add(piece.m_id, piece.m_pCurve.get());
+  for (const CurveElem* riser : m_risers) add(riser->getId(), riser->getGeomCurve());
+
+  std::ranges::stable_sort(lines, std::greater(), [](const GLine* line) { return line->approxLength(); });
+  for (auto line = lines.begin(); line != lines.end(); ++line) {
+    const std::span longer(lines.begin(), line);
+    for (const GLine* other : longer)
+      if (const auto direction = findMeantDirection(**line, *other)) {
+        layAlong(*direction, **line);
+        break;
+      }
+    const XYZ middle = (*line)->evaluate(0.5, true);
+    const auto inLine = std::ranges::find_if(longer, [&](const GLine* other) {
+      return vecsAreParallel(other->getDirVec(), (*line)->getDirVec()) &&
+             vecDist(footOn(*other, middle), middle) <= drawingTolerance;
+    });
+    if (inLine != longer.end()) (*line)->move(footOn(**inLine, middle) - middle);
+  }
+  joinOnCarriers(left);
+  joinOnCarriers(right);
+}
+
+Owner<GCurve> StraightPlan::straighten(const CurveElem& riser) const {
+  Owner<GCurve> curve = riser.getGeomCurve()->copy();
+  const auto* line = as<GLine>(curve.get());
+  const auto carrier = m_carriers.find(riser.getId());
+  if (!line || carrier == m_carriers.end()) return curve;
+  const XYZ middle = line->evaluate(0.5, true), drawn = line->getDirVec();
+  const XYZ meant = carrier->second.getDirVec() * (vecDot(drawn, carrier->second.getDirVec()) > 0 ? 1 : -1);
+  const XYZ shift = footOn(carrier->second, middle) - middle;
+  if (vecLength(shift) <= almostZero && vecDist(drawn, meant) <= almostZero) return curve;
+  Trf turn;  // which keeps the parameters
+  turn.setToRotationAtPoint(middle, zAxis, std::atan2(vecCross2d(drawn, meant), vecDot(drawn, meant)));
+  curve->transform(turn);
+  curve->move(shift);
+  return curve;
+}
+
+// The pieces stand from the far end back to the start. An arc keeps its ends.
+void StraightPlan::joinOnCarriers(Arr<BdryCurveInfo>& chain) const {
+  const auto carrierOf = [&](int i) -> const GLine* {
+    const auto found = chain.isValidIndex(i) ? m_carriers.find(chain[i].m_id) : m_carriers.end();
+    return found == m_carriers.end() ? nullptr : &found->second;
+  };
+  std::vector<XYZ> corners;
+  for (int i = 0; i <= chain.count(); ++i) {
+    const XYZ drawn = i < chain.count() ? chain[i].m_pCurve->getEnd(1) : chain[i - 1].m_pCurve->getEnd(0);
+    const bool isAtArc = i > 0 && i < chain.count() && !(carrierOf(i) && carrierOf(i - 1));
+    corners.push_back(isAtArc ? drawn : findCorner(drawn, carrierOf(i), carrierOf(i - 1)));
+  }
+  for (int i = 0; i < chain.count(); ++i) {
+    const std::size_t top = static_cast<std::size_t>(i), foot = top + 1;
+    const auto [start, end] = chain[i].m_pCurve->getEnds();
+    if (carrierOf(i) && std::max(vecDist(start, corners[foot]), vecDist(end, corners[top])) > almostZero)
+      chain[i].setCurve(GLine(corners[foot], corners[top]));
+  }
+}
+
+// Between lines on one carrier, and at the end of a chain, a riser may mark the place.
+XYZ StraightPlan::findCorner(const XYZ& drawn, const GLine* before, const GLine* after) const {
+  const auto isNear = [&](const std::optional<XYZ>& point) {
+    return point && vecDist(*point, drawn) <= 2 * drawingTolerance;
+  };
+  if (before && after)
+    if (const auto corner = cross(*before, *after); isNear(corner)) return *corner;
+  const GLine* line = before ? before : after;
+  if (!line) return drawn;
+  for (const CurveElem* riser : m_risers) {
+    const auto carrier = m_carriers.find(riser->getId());
+    if (carrier == m_carriers.end() || carrier->second.closestPoint(drawn, false).distance > drawingTolerance) continue;
+    if (const auto corner = cross(*line, carrier->second); isNear(corner)) return *corner;
+  }
+  return footOn(*line, drawn);
+}

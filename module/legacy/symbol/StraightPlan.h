@@ -1,0 +1,23 @@
+#pragma once
+#include "layout/BdryCurveInfo.h"
+
+class CurveElem;
+
+// The lines of a sketch as its solids want them. What is drawn parallel, square or in line is so but for a hair, by
+// which faces would nearly fall together; here it is so exactly. The longest lines stay where they are, and so does
+// what stands alone.
+class StraightPlan {
+ public:
+  explicit StraightPlan(const Arr<CurveElem*>& risers) : m_risers(risers) {}
+
+  // Straightens the boundaries too.
+  void lay(Arr<BdryCurveInfo>& left, Arr<BdryCurveInfo>& right);
+  Owner<GCurve> straighten(const CurveElem& riser) const;
+
+ private:
+  void joinOnCarriers(Arr<BdryCurveInfo>& chain) const;
+  XYZ findCorner(const XYZ& drawn, const GLine* before, const GLine* after) const;
+
+  Arr<CurveElem*> m_risers;
+  std::map<ElementId, GLine> m_carriers;  // by sketch line
+};
