@@ -141,11 +141,12 @@ class RiserPlacer {
 
   Err insert(const RiserEnds& ends, const CurveElem& first, const CurveElem& last, const MultiSegmentCurve* chain) {
     const auto& [left, right] = ends;
+    Owner<GCurve> single = chain ? nullptr : m_plan.straighten(first);
+    if (single) single->boundCurve_(left.onRiser, right.onRiser);
     const IntStairInfo riser(left.index, right.index, left.onBoundary, right.onBoundary,
                              computeRiserBoundaryAngle(m_symbol.getLeftBdry(), left, *first.getGeomCurve(), 1),
                              computeRiserBoundaryAngle(m_symbol.getRightBdry(), right, *last.getGeomCurve(), -1),
-                             chain ? chain->m_pChordCurve.get() : m_plan.straighten(first).get(), first.getId(), chain,
-                             -1);
+                             chain ? chain->m_pChordCurve.get() : single.get(), first.getId(), chain, -1);
     const auto [position, isNew] = IntStairInfo::insertIntoSet(m_symbol.getOrderedStairsForWrite(), riser);
     if (isNew) return ErrCode::ok;
     m_failure = AscendraFailures::RisersAtSameLocation;
@@ -215,7 +216,13 @@ Err StairsSym_Legacy::createStairsTreadRunInfo() {
   const StairsAttributes* type = getStairsAttributes();
   if (!type) return warnAnd("StairsTreadRunInfo is only for stair but not ramp");
   const Stairs_Legacy& stairs = *getStairs();
-  const TreadRunSource source{.risers = m_orderedRisers,
+  // A record without its sketch line answers the line that it has itself.
+  IntStairInfo::RiserSet risers;
+  for (IntStairInfo riser : m_orderedRisers) {
+    if (riser.m_pRiserCurve && !riser.m_pMultiSegRiser) riser.m_curveId = {};
+    risers.insert(std::move(riser));
+  }
+  const TreadRunSource source{.risers = risers,
                               .leftBdry = m_leftBdry,
                               .rightBdry = m_rightBdry,
                               .heightAtRiser = [&](int riser) { return stairs.getHeightAtRiserNew(riser); },
@@ -223,7 +230,12 @@ Err StairsSym_Legacy::createStairsTreadRunInfo() {
                               .riserHeight = stairs.getRiserHeight(),
                               .spiral = type->allowHelicalBottom(),
                               .stairsVersion = getStairsVersion()};
-  return computeTreadRunInfo(getDocAccess(), source, forWrite(m_stairsTreadInfoArr), m_stairsRunInfoArr);
+  const Err err = computeTreadRunInfo(getDocAccess(), source, forWrite(m_stairsTreadInfoArr), m_stairsRunInfoArr);
+  for (int i = 0; i < m_stairsTreadInfoArr.count(); ++i) {
+    m_stairsTreadInfoArr[i]->m_startRiser = m_orderedRisers[i];
+    m_stairsTreadInfoArr[i]->m_endRiser = m_orderedRisers[i + 1];
+  }
+  return err;
 }
 
 const IntStairInfo* StairsSym_Legacy::getRiserByNum(int position) const {
