@@ -139,10 +139,28 @@ class RiserPlacer {
     return ErrCode::failed;
   }
 
+  // Winders that meet in a corner all end in it.
+  Owner<GCurve> cutToBoundaries(Owner<GCurve> riser, const RiserEnds& ends) const {
+    riser->boundCurve_(ends[0].onRiser, ends[1].onRiser);
+    auto* line = as<GLine>(riser.get());
+    if (!line) return riser;
+    std::array places = line->getEnds();
+    for (const std::size_t end : {0u, 1u}) {
+      const GCurve& side = *(end ? m_symbol.getRightBdry() : m_symbol.getLeftBdry())[ends[end].index].m_pCurve;
+      const double at = ends[end].onBoundary;
+      const auto crossing = as<GLine>(&side) ? findCrossing(*line, *as<GLine>(&side)) : std::nullopt;
+      if (at == side.getEndParam(0) || at == side.getEndParam(1))
+        places[end] = side.evaluate(at);
+      else if (crossing && coincideInPlan(*crossing, places[end]))
+        places[end] = *crossing;
+    }
+    line->setEnds(places[0], places[1]);
+    return riser;
+  }
+
   Err insert(const RiserEnds& ends, const CurveElem& first, const CurveElem& last, const MultiSegmentCurve* chain) {
     const auto& [left, right] = ends;
-    Owner<GCurve> single = chain ? nullptr : m_plan.straighten(first);
-    if (single) single->boundCurve_(left.onRiser, right.onRiser);
+    const Owner<GCurve> single = chain ? nullptr : cutToBoundaries(m_plan.straighten(first), ends);
     const IntStairInfo riser(left.index, right.index, left.onBoundary, right.onBoundary,
                              computeRiserBoundaryAngle(m_symbol.getLeftBdry(), left, *first.getGeomCurve(), 1),
                              computeRiserBoundaryAngle(m_symbol.getRightBdry(), right, *last.getGeomCurve(), -1),

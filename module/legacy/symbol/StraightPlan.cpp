@@ -6,29 +6,58 @@
 
 namespace {
 
-// The direction of the longer line, or that across it, if the other one is drawn so.
-std::optional<XYZ> findMeantDirection(const GLine& line, const GLine& longer) {
-  const XYZ along = longer.getDirVec(), across = vecCross(zAxis, along);
-  for (const XYZ& meant : {along, across})
-    if (const int sense = findDrawnSense(line.getDirVec(), meant, line.approxLength())) return meant * sense;
-  return {};
+XYZ footOn(const GLine& carrier, const XYZ& point) { return carrier.closestPoint(point, true).point; }
+
+bool touch(const GLine& a, const GLine& b) {
+  const auto hasEndOn = [](const GLine& line, const GLine& other) {
+    return std::ranges::any_of(
+        line.getEnds(), [&](const XYZ& end) { return other.closestPoint(end, false).distance <= drawingTolerance; });
+  };
+  return hasEndOn(a, b) || hasEndOn(b, a);
 }
 
-void layAlong(const XYZ& direction, GLine& line) {
-  const XYZ middle = line.evaluate(0.5, true), half = direction * (line.approxLength() / 2);
-  line.setEnds(middle - half, middle + half);
-}
+// Lines that go on from each other, and the line from the one end of the row to the other.
+struct Row {
+  std::vector<GLine*> lines;
+  GLine whole;
 
-std::optional<XYZ> cross(const GLine& a, const GLine& b) {
+  // The first line and those that go on from it leave the list.
+  explicit Row(std::vector<GLine*>& rest) : lines{rest.front()}, whole(*rest.front()) {
+    rest.erase(rest.begin());
+    for (std::size_t i = 0; i < lines.size(); ++i)
+      std::erase_if(rest, [&](GLine* line) {
+        if (!touch(*line, *lines[i]) || !lieOnOneDrawnCarrier(*line, *lines.front())) return false;
+        lines.push_back(line);
+        return true;
+      });
+    for (const GLine* a : lines)
+      for (const GLine* b : lines)
+        for (const XYZ& from : a->getEnds())
+          for (const XYZ& to : b->getEnds())
+            if (vecDist(from, to) > whole.approxLength()) whole = GLine(from, to);
+  }
+
+  // Turns it about its middle into the direction of the longer one, or across it, if it is drawn so.
+  bool follow(const Row& longer) {
+    const XYZ along = longer.whole.getDirVec(), middle = whole.evaluate(0.5, true);
+    for (const XYZ& meant : {along, vecCross(zAxis, along)})
+      if (const int sense = findDrawnSense(whole.getDirVec(), meant, whole.approxLength())) {
+        const XYZ half = meant * (sense * whole.approxLength() / 2);
+        whole = GLine(middle - half, middle + half);
+        return true;
+      }
+    return false;
+  }
+};
+
+}  // namespace
+
+std::optional<XYZ> findCrossing(const GLine& a, const GLine& b) {
   const XYZ across = vecCross(zAxis, b.getDirVec());
   const double sine = vecDot(a.getDirVec(), across);
   if (std::abs(sine) <= almostZero) return {};
   return a.getEnd(0) + a.getDirVec() * (vecDot(b.getEnd(0) - a.getEnd(0), across) / sine);
 }
-
-XYZ footOn(const GLine& carrier, const XYZ& point) { return carrier.closestPoint(point, true).point; }
-
-}  // namespace
 
 void StraightPlan::lay(Arr<BdryCurveInfo>& left, Arr<BdryCurveInfo>& right) {
   std::vector<GLine*> lines;
@@ -40,19 +69,13 @@ void StraightPlan::lay(Arr<BdryCurveInfo>& left, Arr<BdryCurveInfo>& right) {
   for (const CurveElem* riser : m_risers) add(riser->getId(), riser->getGeomCurve());
 
   std::ranges::stable_sort(lines, std::greater(), [](const GLine* line) { return line->approxLength(); });
-  for (auto line = lines.begin(); line != lines.end(); ++line) {
-    const std::span longer(lines.begin(), line);
-    for (const GLine* other : longer)
-      if (const auto direction = findMeantDirection(**line, *other)) {
-        layAlong(*direction, **line);
-        break;
-      }
-    const XYZ middle = (*line)->evaluate(0.5, true);
-    const auto inLine = std::ranges::find_if(longer, [&](const GLine* other) {
-      return vecsAreParallel(other->getDirVec(), (*line)->getDirVec()) &&
-             vecDist(footOn(*other, middle), middle) <= drawingTolerance;
-    });
-    if (inLine != longer.end()) (*line)->move(footOn(**inLine, middle) - middle);
+  std::vector<Row> rows;
+  while (!lines.empty()) rows.emplace_back(lines);
+  std::ranges::stable_sort(rows, std::greater(), [](const Row& row) { return row.whole.approxLength(); });
+  for (auto row = rows.begin(); row != rows.end(); ++row) {
+    std::find_if(rows.begin(), row, [&](const Row& longer) { return row->follow(longer); });
+    for (GLine* line : row->lines)
+      line->setEnds(footOn(row->whole, line->getEnd(0)), footOn(row->whole, line->getEnd(1)));
   }
   joinOnCarriers(left);
   joinOnCarriers(right);
@@ -100,13 +123,13 @@ XYZ StraightPlan::findCorner(const XYZ& drawn, const GLine* before, const GLine*
     return point && vecDist(*point, drawn) <= 2 * drawingTolerance;
   };
   if (before && after)
-    if (const auto corner = cross(*before, *after); isNear(corner)) return *corner;
+    if (const auto corner = findCrossing(*before, *after); isNear(corner)) return *corner;
   const GLine* line = before ? before : after;
   if (!line) return drawn;
   for (const CurveElem* riser : m_risers) {
     const auto carrier = m_carriers.find(riser->getId());
     if (carrier == m_carriers.end() || carrier->second.closestPoint(drawn, false).distance > drawingTolerance) continue;
-    if (const auto corner = cross(*line, carrier->second); isNear(corner)) return *corner;
+    if (const auto corner = findCrossing(*line, carrier->second); isNear(corner)) return *corner;
   }
   return footOn(*line, drawn);
 }

@@ -3,6 +3,9 @@
 
 class CurveElem;
 
+// In plan. The host's meetings tell the end of a line instead that lies within 1e-7 of them, which solids can see.
+std::optional<XYZ> findCrossing(const GLine& a, const GLine& b);
+
 // The lines of a sketch as its solids want them. What is drawn parallel, square or in line is so but for a hair, by
 // which faces would nearly fall together; here it is so exactly. The longest lines stay where they are, and so does
 // what stands alone.
