@@ -238,9 +238,9 @@ Err StairsAutomaticLandingCell::transformMiddleLine(int which, const Trf& trf, A
                                                   &fitted[0], &fitted[1]))
     return ErrCode::failed;
   // The inner line comes no nearer than the runs end.
-  Owner<GLine>& held = which == 0 ? m_oUShapeInnerMiddleLine : m_oUShapeOuterMiddleLine;
-  if (areMiddleLinesEqual(held.get(), fitted[which].get())) return ErrCode::failed;
-  setMiddleLine(held, fitted[which].get());
+  const GLine* old = which == 0 ? getUShapeInnerMiddleLine() : getUShapeOuterMiddleLine();
+  if (areMiddleLinesEqual(old, fitted[which].get())) return ErrCode::failed;
+  setMiddleLine(which == 0 ? m_oUShapeInnerMiddleLine : m_oUShapeOuterMiddleLine, fitted[which].get());
   return ErrCode::ok;
 }
 
