@@ -251,8 +251,8 @@ Arr<Group> pairWinderLines(const StairsRunLayoutInfo& layout, const Arr<WinderLi
     Group& tread = groups.emplace_back(Group{{lines[i - 1], lines[i]}});
     for (int side : {1, 0}) {
       if (const int segment = lines[i - 1].segments[side]; segment != lines[i].segments[side])
-        reachAroundCorner(tread, side,
-                          boundaryOf(layout, side)->getCurve(segment)->getEnd(layout.doesBoundaryGoUpstairs(side == 0)));
+        reachAroundCorner(
+            tread, side, boundaryOf(layout, side)->getCurve(segment)->getEnd(layout.doesBoundaryGoUpstairs(side == 0)));
       for (const WinderLineInfo& info : tread.lines) tread.points[side].push_back(info.evaluateWinderLineEnd(side));
     }
   }
