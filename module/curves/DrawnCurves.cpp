@@ -13,6 +13,9 @@ namespace {
 constexpr double greatestDrawnAngle = 0.1 * pi / 180;
 
 // Of those that are bounded.
+double shorterLengthOf(const GCurve& a, const GCurve& b) {
+  return std::min(a.isBound() ? a.approxLength() : HUGE_VAL, b.isBound() ? b.approxLength() : HUGE_VAL);
+}
 double longerLengthOf(const GCurve& a, const GCurve& b) {
   if (!a.isBound() && !b.isBound()) return HUGE_VAL;
   return std::max(a.isBound() ? a.approxLength() : 0, b.isBound() ? b.approxLength() : 0);
@@ -60,24 +63,24 @@ CurveMeetings relateInLine(const GLine& a, const GLine& b, bool boundedA, bool b
 
 }  // namespace
 
-int findDrawnSense(const XYZ& a, const XYZ& b, double length) {
+int findDrawnSense(const XYZ& a, const XYZ& b, double length, double shorterLength) {
   XYZ unitA, unitB;
   if (!vecUnit(a, unitA) || !vecUnit(b, unitB)) return 0;
-  const double drift =
-      std::isinf(length) ? almostZero
-                         : std::max(vertexTolerance / length, std::min(drawingTolerance / length, greatestDrawnAngle));
+  const double drift = std::isinf(length) ? almostZero
+                                          : std::max(vertexTolerance / std::min(length, shorterLength),
+                                                     std::min(drawingTolerance / length, greatestDrawnAngle));
   // Below the length of a vertex a line has no direction of its own; still it leads to one side.
   if (vecLength(vecCross(unitA, unitB)) > std::min(drift, 0.5)) return 0;
   return vecDot(unitA, unitB) > 0 ? 1 : -1;
 }
 
 int findDrawnSense(const GLine& a, const GLine& b) {
-  return findDrawnSense(a.getDirVec(), b.getDirVec(), longerLengthOf(a, b));
+  return findDrawnSense(a.getDirVec(), b.getDirVec(), longerLengthOf(a, b), shorterLengthOf(a, b));
 }
 
 int findDrawnSenseAtJoint(const GCurve& before, const GCurve& after) {
   return findDrawnSense(inPlan(before.unitTangent(1, true)), inPlan(after.unitTangent(0, true)),
-                        longerLengthOf(before, after));
+                        longerLengthOf(before, after), shorterLengthOf(before, after));
 }
 
 bool areEquallySteep(double slopeA, double slopeB, double length) {

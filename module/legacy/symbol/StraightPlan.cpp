@@ -86,9 +86,12 @@ Owner<GCurve> StraightPlan::straighten(const CurveElem& riser) const {
   const auto* line = as<GLine>(curve.get());
   const auto carrier = m_carriers.find(riser.getId());
   if (!line || carrier == m_carriers.end()) return curve;
-  const XYZ middle = line->evaluate(0.5, true), drawn = line->getDirVec();
-  const XYZ meant = carrier->second.getDirVec() * (vecDot(drawn, carrier->second.getDirVec()) > 0 ? 1 : -1);
-  const XYZ shift = footOn(carrier->second, middle) - middle;
+  std::array ends{footOn(carrier->second, line->getEnd(0)), footOn(carrier->second, line->getEnd(1))};
+  for (const std::size_t end : {0u, 1u})
+    for (const Corner& corner : m_corners)
+      if (coincideInPlan(corner.drawn, line->getEnd(static_cast<int>(end)))) ends[end] = corner.now;
+  const XYZ middle = line->evaluate(0.5, true), drawn = line->getDirVec(), meant = asUnitOrZero(ends[1] - ends[0]);
+  const XYZ shift = (ends[0] + ends[1]) / 2 - middle;
   if (vecLength(shift) <= almostZero && vecDist(drawn, meant) <= almostZero) return curve;
   Trf turn;  // which keeps the parameters
   turn.setToRotationAtPoint(middle, zAxis, std::atan2(vecCross2d(drawn, meant), vecDot(drawn, meant)));
@@ -98,7 +101,7 @@ Owner<GCurve> StraightPlan::straighten(const CurveElem& riser) const {
 }
 
 // The pieces stand from the far end back to the start. An arc keeps its ends.
-void StraightPlan::joinOnCarriers(Arr<BdryCurveInfo>& chain) const {
+void StraightPlan::joinOnCarriers(Arr<BdryCurveInfo>& chain) {
   const auto carrierOf = [&](int i) -> const GLine* {
     const auto found = chain.isValidIndex(i) ? m_carriers.find(chain[i].m_id) : m_carriers.end();
     return found == m_carriers.end() ? nullptr : &found->second;
@@ -108,6 +111,7 @@ void StraightPlan::joinOnCarriers(Arr<BdryCurveInfo>& chain) const {
     const XYZ drawn = i < chain.count() ? chain[i].m_pCurve->getEnd(1) : chain[i - 1].m_pCurve->getEnd(0);
     const bool isAtArc = i > 0 && i < chain.count() && !(carrierOf(i) && carrierOf(i - 1));
     corners.push_back(isAtArc ? drawn : findCorner(drawn, carrierOf(i), carrierOf(i - 1)));
+    m_corners.push_back({drawn, corners.back()});
   }
   for (int i = 0; i < chain.count(); ++i) {
     const std::size_t top = static_cast<std::size_t>(i), foot = top + 1;

@@ -18,9 +18,14 @@ class StraightPlan {
   Owner<GCurve> straighten(const CurveElem& riser) const;
 
  private:
-  void joinOnCarriers(Arr<BdryCurveInfo>& chain) const;
+  // Winders follow the corner in which they end.
+  struct Corner {
+    XYZ drawn, now;
+  };
+  void joinOnCarriers(Arr<BdryCurveInfo>& chain);
   XYZ findCorner(const XYZ& drawn, const GLine* before, const GLine* after) const;
 
   Arr<CurveElem*> m_risers;
   std::map<ElementId, GLine> m_carriers;  // by sketch line
+  std::vector<Corner> m_corners;
 };
