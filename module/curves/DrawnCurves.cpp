@@ -13,9 +13,6 @@ namespace {
 constexpr double greatestDrawnAngle = 0.1 * pi / 180;
 
 // Of those that are bounded.
-double shorterLengthOf(const GCurve& a, const GCurve& b) {
-  return std::min(a.isBound() ? a.approxLength() : HUGE_VAL, b.isBound() ? b.approxLength() : HUGE_VAL);
-}
 double longerLengthOf(const GCurve& a, const GCurve& b) {
   if (!a.isBound() && !b.isBound()) return HUGE_VAL;
   return std::max(a.isBound() ? a.approxLength() : 0, b.isBound() ? b.approxLength() : 0);
@@ -75,12 +72,12 @@ int findDrawnSense(const XYZ& a, const XYZ& b, double length, double shorterLeng
 }
 
 int findDrawnSense(const GLine& a, const GLine& b) {
-  return findDrawnSense(a.getDirVec(), b.getDirVec(), longerLengthOf(a, b), shorterLengthOf(a, b));
+  return findDrawnSense(a.getDirVec(), b.getDirVec(), longerLengthOf(a, b));
 }
 
 int findDrawnSenseAtJoint(const GCurve& before, const GCurve& after) {
   return findDrawnSense(inPlan(before.unitTangent(1, true)), inPlan(after.unitTangent(0, true)),
-                        longerLengthOf(before, after), shorterLengthOf(before, after));
+                        longerLengthOf(before, after));
 }
 
 bool areEquallySteep(double slopeA, double slopeB, double length) {

@@ -12,7 +12,7 @@ inline constexpr double drawingTolerance = 1.0 / 192;
 
 // 1 same sense, -1 opposite, 0 not parallel. Directions are parallel when lines along them, the longer of which has
 // this length, keep their distance as exactly as they can be drawn; of unbounded ones (HUGE_VAL) when they are so to
-// 1e-9. The shorter one tells its direction only as exactly as its ends can be drawn.
+// 1e-9. A shorter one of a known length tells its direction only as exactly as its ends can be drawn.
 int findDrawnSense(const XYZ& a, const XYZ& b, double length, double shorterLength = HUGE_VAL);
 // Of two lines, in space.
 int findDrawnSense(const GLine& a, const GLine& b);
