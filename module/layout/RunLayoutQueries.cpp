@@ -110,12 +110,16 @@ Err StairsRunLayoutInfo::findAdjacentRisers(bool left, int segId, double param, 
   if (!boundary) return refuse("No boundary found.");
 
   const ChainPosition place{segId, param};
+  const bool goesUp = doesBoundaryGoUpstairs(left);
+  const auto isBefore = [&](const ChainPosition& riser) {
+    return goesUp ? lessByIndexThenParam(riser, place) : lessByIndexThenParam(place, riser);
+  };
   RiserIterator next = begin();
   const RiserIntersectionInfo *infoBefore = nullptr, *infoAfter = nullptr;
   for (; !next.isDone(); ++next) {
     infoAfter = getRiserIntInfoPtr(next, left);
     if (!infoAfter) return refuse("No intersection info found.");
-    if (!lessByIndexThenParam(infoAfter->position(), place)) break;
+    if (!isBefore(infoAfter->position())) break;
     infoBefore = infoAfter;
   }
   if (next.isDone()) infoAfter = nullptr;
@@ -124,16 +128,17 @@ Err StairsRunLayoutInfo::findAdjacentRisers(bool left, int segId, double param, 
   if (!ratio) return ErrCode::ok;
 
   // Beyond the outer risers up to the ends of the boundary.
-  const int lastSegment = boundary->numSegments() - 1;
-  const ChainPosition from =
-      infoBefore ? infoBefore->position() : ChainPosition{0, boundary->getEndParam(nullptr, 0, true)};
-  const ChainPosition to = infoAfter ? infoAfter->position()
-                                     : ChainPosition{lastSegment, boundary->getEndParam(nullptr, lastSegment, false)};
+  const auto endOf = [&](bool atHead) {
+    const int segment = atHead ? 0 : boundary->numSegments() - 1;
+    return ChainPosition{segment, boundary->getEndParam(nullptr, segment, atHead)};
+  };
+  const ChainPosition from = infoBefore ? infoBefore->position() : endOf(goesUp);
+  const ChainPosition to = infoAfter ? infoAfter->position() : endOf(!goesUp);
   const auto lengthTo = [&](const ChainPosition& end) {
     double length = 0;
     bool reversed = false;
     boundary->approxLength(nullptr, from.segId, from.param, end.segId, end.param, &length, nullptr, &reversed);
-    if (reversed && length > almostZero) dbgWarn(__FILE__, __LINE__, "Inner error.");
+    if (reversed == goesUp && length > almostZero) dbgWarn(__FILE__, __LINE__, "Inner error.");
     return length;
   };
   const double total = lengthTo(to);
@@ -155,12 +160,13 @@ Err StairsRunLayoutInfo::getPositionBetweenRisers(bool left, const RiserIterator
   double rest = total * proportion;
   if (!(rest > -almostZero && rest < total + almostZero)) return refuse("False proportion value given.");
 
-  for (int segment = from->boundarySegId; segment <= to->boundarySegId; ++segment) {
+  const int step = lessByIndexThenParam(to->position(), from->position()) ? -1 : 1;
+  for (int segment = from->boundarySegId; segment != to->boundarySegId + step; segment += step) {
     const GCurve* curve = boundary->getCurve(segment);
     if (!curve) return refuse("Missing riser curve.");
-    const double start = segment == from->boundarySegId ? from->boundaryParam : curve->getEndParam(0);
-    const double end = segment == to->boundarySegId ? to->boundaryParam : curve->getEndParam(1);
-    const double length = curve->exactLengthSlowlyComputed(start, end);
+    const double start = segment == from->boundarySegId ? from->boundaryParam : curve->getEndParam(step < 0);
+    const double end = segment == to->boundarySegId ? to->boundaryParam : curve->getEndParam(step > 0);
+    const double length = curve->exactLengthSlowlyComputed(std::min(start, end), std::max(start, end));
     if (rest <= length + almostZero) {
       segId = segment;
       // Risers that meet in one point have no length between them.

@@ -74,6 +74,19 @@ TEST_F(CastFlights, AreAsDeepUnderWindersAboutAPostAsUnderStraightTreads) {
   }
 }
 
+// The run then knows its sides from the top down.
+TEST_F(CastFlights, AreTheSameWhicheverSideIsDrawnFirst) {
+  RunSketch sketch = drawAroundPost(0.7);
+  const StairsRun& run = addSketched(sketch);
+  const double volume = volumeOf(bodyOf(run));
+  edit([&] { document.deleteElementAndChildren(run.getId()); });
+  OwnerArr<GCurve>& boundaries = sketch.boundaries.getCurveArray();
+  std::ranges::rotate(boundaries, boundaries.begin() + 2);
+  const StairsRun& other = addSketched(sketch);
+  expectWhole(other);
+  EXPECT_NEAR(volumeOf(bodyOf(other)), volume, 1e-3);
+}
+
 TEST_F(CastFlights, AreAsDeepUnderBentRisersAsUnderStraightOnes) {
   std::vector<double> straight;
   for (const double rise : {0., 0.5, 1.5}) {
