@@ -25,7 +25,7 @@ std::optional<ArcRunEndInfo> findCommonCircle(const GArc* previous, const GArc* 
                        next->getYVec(),
                        next->getRadius(),
                        start,
-                       doublesAlmostEqual(end - start, twoPi) ? start : end,
+                       (start + twoPi - end) * next->getRadius() <= drawingTolerance ? start : end,
                        width};
 }
 

@@ -221,7 +221,7 @@ class CheckRiserConstrainedStep : public RegenStep {
       // Its boundaries may cut it a hair shorter or longer.
       const auto isAt = [&](int end, const XYZ& place) {
         return vecDist(riser->getEnd(end), place) <= drawingTolerance &&
-               riser->closestPoint(place, true).distance <= almostZero;
+               riser->closestPoint(place, true).distance <= vertexTolerance;
       };
       if (isAt(0, left) && isAt(1, right)) return false;
     }
