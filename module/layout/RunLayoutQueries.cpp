@@ -110,16 +110,16 @@ Err StairsRunLayoutInfo::findAdjacentRisers(bool left, int segId, double param, 
   if (!boundary) return refuse("No boundary found.");
 
   const ChainPosition place{segId, param};
-  const bool goesUp = doesBoundaryGoUpstairs(left);
-  const auto isBefore = [&](const ChainPosition& riser) {
-    return goesUp ? lessByIndexThenParam(riser, place) : lessByIndexThenParam(place, riser);
+  const bool goesUp = numRisers() < 2 || doesBoundaryGoUpstairs(left);
+  const auto liesBefore = [&](const ChainPosition& a, const ChainPosition& b) {
+    return goesUp ? lessByIndexThenParam(a, b) : lessByIndexThenParam(b, a);
   };
   RiserIterator next = begin();
   const RiserIntersectionInfo *infoBefore = nullptr, *infoAfter = nullptr;
   for (; !next.isDone(); ++next) {
     infoAfter = getRiserIntInfoPtr(next, left);
     if (!infoAfter) return refuse("No intersection info found.");
-    if (!isBefore(infoAfter->position())) break;
+    if (!liesBefore(infoAfter->position(), place)) break;
     infoBefore = infoAfter;
   }
   if (next.isDone()) infoAfter = nullptr;
@@ -128,12 +128,12 @@ Err StairsRunLayoutInfo::findAdjacentRisers(bool left, int segId, double param, 
   if (!ratio) return ErrCode::ok;
 
   // Beyond the outer risers up to the ends of the boundary.
-  const auto endOf = [&](bool atHead) {
+  const auto endOfBoundary = [&](bool atHead) {
     const int segment = atHead ? 0 : boundary->numSegments() - 1;
     return ChainPosition{segment, boundary->getEndParam(nullptr, segment, atHead)};
   };
-  const ChainPosition from = infoBefore ? infoBefore->position() : endOf(goesUp);
-  const ChainPosition to = infoAfter ? infoAfter->position() : endOf(!goesUp);
+  const ChainPosition from = infoBefore ? infoBefore->position() : endOfBoundary(goesUp),
+                      to = infoAfter ? infoAfter->position() : endOfBoundary(!goesUp);
   const auto lengthTo = [&](const ChainPosition& end) {
     double length = 0;
     bool reversed = false;
@@ -152,6 +152,10 @@ Err StairsRunLayoutInfo::getPositionBetweenRisers(bool left, const RiserIterator
   if (!boundary) return refuse("No boundary found.");
   const RiserIntersectionInfo *from = getRiserIntInfoPtr(first, left), *to = getRiserIntInfoPtr(second, left);
   if (!from || !to) return refuse("No intersection info found.");
+  if (lessByIndexThenParam(to->position(), from->position())) {  // the boundary goes downstairs
+    std::swap(from, to);
+    proportion = 1 - proportion;
+  }
 
   double total = 0;
   if (const Err err = boundary->approxLength(nullptr, from->boundarySegId, from->boundaryParam, to->boundarySegId,
@@ -160,13 +164,12 @@ Err StairsRunLayoutInfo::getPositionBetweenRisers(bool left, const RiserIterator
   double rest = total * proportion;
   if (!(rest > -almostZero && rest < total + almostZero)) return refuse("False proportion value given.");
 
-  const int step = lessByIndexThenParam(to->position(), from->position()) ? -1 : 1;
-  for (int segment = from->boundarySegId; segment != to->boundarySegId + step; segment += step) {
+  for (int segment = from->boundarySegId; segment <= to->boundarySegId; ++segment) {
     const GCurve* curve = boundary->getCurve(segment);
     if (!curve) return refuse("Missing riser curve.");
-    const double start = segment == from->boundarySegId ? from->boundaryParam : curve->getEndParam(step < 0);
-    const double end = segment == to->boundarySegId ? to->boundaryParam : curve->getEndParam(step > 0);
-    const double length = curve->exactLengthSlowlyComputed(std::min(start, end), std::max(start, end));
+    const double start = segment == from->boundarySegId ? from->boundaryParam : curve->getEndParam(0);
+    const double end = segment == to->boundarySegId ? to->boundaryParam : curve->getEndParam(1);
+    const double length = curve->exactLengthSlowlyComputed(start, end);
     if (rest <= length + almostZero) {
       segId = segment;
       // Risers that meet in one point have no length between them.

@@ -92,7 +92,9 @@ class WinderLineFinder {
   // Each divides its tread in the same ratio on both sides.
   Err generateInfoByCorner(int side) {
     const BoundaryChain& boundary = *boundaryOf(m_layout, side);
-    for (int segment = 0; segment + 1 < boundary.numSegments(); ++segment) {
+    const int numCorners = boundary.numSegments() - 1;
+    for (int i = 0; i < numCorners; ++i) {
+      const int segment = m_layout.doesBoundaryGoUpstairs(side == 0) ? i : numCorners - 1 - i;
       std::array<ChainPosition, 2> places;
       places[side] = {segment, boundary.getEndParam(nullptr, segment, false)};
       RiserIterator before = m_layout.begin(), after = before;
@@ -358,12 +360,13 @@ Err findWinderLines(const StairsRunLayoutInfo& layout, double firstHeight, doubl
     return warnAnd("The group with less than 2 risers encountered.");
   WinderLineFinder finder(layout, firstHeight, riserHeight);
   if (const Err err = finder.generateInfoByWinder()) return err;
+  const int inner = innerSideOf(layout);
   if (!risersOnly)
-    for (int side : {innerSideOf(layout), 1 - innerSideOf(layout)})
+    for (int side : {inner, 1 - inner})
       if (const Err err = finder.generateInfoByCorner(side)) return err;
   lines = std::move(finder.lines);
-  for (int side : {0, 1}) clearBulges(lines, *boundaryOf(layout, side), side);
-  for (int side : {0, 1}) spreadEnds(lines, side);
+  for (int side : {inner, 1 - inner}) clearBulges(lines, *boundaryOf(layout, side), side);
+  for (int side : {inner, 1 - inner}) spreadEnds(lines, side);
   return ErrCode::ok;
 }
 
