@@ -3,9 +3,8 @@
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/DebugModes.h"
 #include "Tarvek/DebugOut.h"
-#include "curves/DrawnCurves.h"
+#include "layout/RiserCurves.h"
 #include "legacy/stairs/SketchDump.h"
-#include "legacy/stairs/SketchLines.h"
 #include "legacy/stairs/Stairs_Legacy.h"
 #include "legacy/symbol/StairsSym_Legacy.h"
 #include "legacy/symbol/TreadLoops.h"
@@ -35,39 +34,6 @@ OldStairsElevationData::OldStairsElevationData(const Stairs_Legacy& stairs) : m_
                     }};
 }
 
-namespace {
-
-// The solids have a straightened plan, but railings follow the lines as they were drawn.
-class DrawnPlan {
- public:
-  explicit DrawnPlan(const StairsSym_Legacy& symbol)
-      : left(takeFromSketch(symbol, symbol.getLeftBdry())), right(takeFromSketch(symbol, symbol.getRightBdry())) {
-    for (IntStairInfo riser : symbol.getOrderedStairs()) {
-      riser.m_leftParam = findParam(symbol.getLeftBdry(), left, riser.m_leftInt, riser.m_leftParam);
-      riser.m_rightParam = findParam(symbol.getRightBdry(), right, riser.m_rightInt, riser.m_rightParam);
-      if (findSketchCurve(symbol, riser.m_curveId)) riser.m_pRiserCurve = nullptr;
-      risers.push_back(std::move(riser));
-    }
-  }
-
-  const Arr<BdryCurveInfo> left, right;
-  std::vector<IntStairInfo> risers;
-
- private:
-  static Arr<BdryCurveInfo> takeFromSketch(const StairsSym_Legacy& symbol, Arr<BdryCurveInfo> boundary) {
-    for (BdryCurveInfo& record : boundary)
-      if (const GCurve* line = findSketchCurve(symbol, record.m_id)) record.setCurve(*line);
-    return boundary;
-  }
-  static double findParam(const Arr<BdryCurveInfo>& straight, const Arr<BdryCurveInfo>& drawn, int index,
-                          double param) {
-    const GCurve& curve = *drawn[index].m_pCurve;
-    return takeParamOfEndBeside(curve, curve.closestPoint(straight[index].m_pCurve->evaluate(param), false).param);
-  }
-};
-
-}  // namespace
-
 Err OldStairsElevationData::computeTreadOutlines(std::vector<TreadOutline>& treads) const {
   const StairsSym_Legacy* symbol = m_stairs.getStairsSym_Legacy();
   if (!symbol) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No StairsSym.");
@@ -76,13 +42,12 @@ Err OldStairsElevationData::computeTreadOutlines(std::vector<TreadOutline>& trea
     return ErrCode::failed;
   };
   const ControlledDocAccess access = m_stairs.getDocAccess();
-  if (symbol->getOrderedStairs().count() < 2) return dumpAndFail("Error get ordered risers.");
-  const DrawnPlan plan(*symbol);
-  const std::vector<IntStairInfo>& risers = plan.risers;
-  for (int i = 0; i + 1 < std::ssize(risers); ++i) {
+  const IntStairInfo::RiserSet& risers = symbol->getOrderedStairs();
+  if (risers.count() < 2) return dumpAndFail("Error get ordered risers.");
+  for (int i = 0; i + 1 < risers.count(); ++i) {
     auto loop = makeOwner<CurveLoop>();
-    if (StairsRailingGRepConstructionUtils::makeTreadLoop(access, *loop, plan.left, plan.right, risers[i],
-                                                          risers[i + 1]))
+    if (StairsRailingGRepConstructionUtils::makeTreadLoop(access, *loop, symbol->getLeftBdry(), symbol->getRightBdry(),
+                                                          risers[i], risers[i + 1]))
       return dumpAndFail(AString::format("Error add riser contour loop, counter = %d.", i));
     TreadOutline& tread = treads.emplace_back();
     loop->updateOpenStatus();
@@ -91,12 +56,10 @@ Err OldStairsElevationData::computeTreadOutlines(std::vector<TreadOutline>& trea
       continue;
     }
     for (const Owner<GCurve>& curve : loop->getCurveArray()) {
-      const auto isOf = [&](int riser) {
-        return std::ranges::any_of(getRiserLineIds(risers[riser]), [&](ElementId line) {
-          return curve->getId() == static_cast<CurveId>(GNode::uniqueTagFromElementId(line));
-        });
+      const auto liesOn = [&](int riser) {
+        return isPointOnRiserCurve(access, curve->evaluate(0.5, true), risers[riser]);
       };
-      tread.risers.push_back(isOf(i) ? i : isOf(i + 1) ? i + 1 : -1);
+      tread.risers.push_back(liesOn(i) ? i : liesOn(i + 1) ? i + 1 : -1);
     }
     tread.loop = std::move(loop);
   }

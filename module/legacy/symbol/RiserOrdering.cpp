@@ -12,7 +12,6 @@
 #include "legacy/stairs/Stairs_Legacy.h"
 #include "legacy/symbol/SketchBoundaries.h"
 #include "legacy/symbol/StairsSym_Legacy.h"
-#include "legacy/symbol/StraightPlan.h"
 #include "legacy/symbol/TreadLoops.h"
 #include "stairs/component/RiserMeetings.h"
 #include "stairs/component/StairsCurveData.h"
@@ -60,8 +59,8 @@ void trimRiserLine(CurveElem& line, double start, double end) {
 // Finds the place of each riser between the boundaries.
 class RiserPlacer {
  public:
-  RiserPlacer(StairsSym_Legacy& symbol, const StraightPlan& plan, FailureDefinitionId& failure, ElementIdSet& failing)
-      : m_symbol(symbol), m_stairs(*symbol.getStairs()), m_plan(plan), m_failure(failure), m_failing(failing) {}
+  RiserPlacer(StairsSym_Legacy& symbol, FailureDefinitionId& failure, ElementIdSet& failing)
+      : m_symbol(symbol), m_stairs(*symbol.getStairs()), m_failure(failure), m_failing(failing) {}
 
   Err add(CurveElem& line) {
     std::optional<RiserEnds> ends = findEnds(line);
@@ -96,7 +95,7 @@ class RiserPlacer {
     if (only >= 0) one.append(boundary[static_cast<std::size_t>(only)]);
     RiserEnd end;
     if (StairsRailingGRepConstructionUtils::intersectRiserWithBoundaries(
-            m_plan.straighten(line).get(), only >= 0 ? one : boundary, {}, &end.index, nullptr, &end.onRiser, nullptr,
+            line.getGeomCurve(), only >= 0 ? one : boundary, {}, &end.index, nullptr, &end.onRiser, nullptr,
             &end.onBoundary, nullptr, false, m_stairs.getStairsVersion() > 2))
       return {};
     if (only >= 0) end.index = only;
@@ -139,32 +138,12 @@ class RiserPlacer {
     return ErrCode::failed;
   }
 
-  // Winders that meet in a corner all end in it.
-  Owner<GCurve> cutToBoundaries(Owner<GCurve> riser, const RiserEnds& ends) const {
-    riser->boundCurve_(ends[0].onRiser, ends[1].onRiser);
-    auto* line = as<GLine>(riser.get());
-    if (!line) return riser;
-    std::array places = line->getEnds();
-    for (const std::size_t end : {0u, 1u}) {
-      const GCurve& side = *(end ? m_symbol.getRightBdry() : m_symbol.getLeftBdry())[ends[end].index].m_pCurve;
-      const double at = ends[end].onBoundary;
-      const auto crossing = as<GLine>(&side) ? findCrossing(*line, *as<GLine>(&side)) : std::nullopt;
-      if (at == side.getEndParam(0) || at == side.getEndParam(1))
-        places[end] = side.evaluate(at);
-      else if (crossing && coincideInPlan(*crossing, places[end]))
-        places[end] = *crossing;
-    }
-    line->setEnds(places[0], places[1]);
-    return riser;
-  }
-
   Err insert(const RiserEnds& ends, const CurveElem& first, const CurveElem& last, const MultiSegmentCurve* chain) {
     const auto& [left, right] = ends;
-    const Owner<GCurve> single = chain ? nullptr : cutToBoundaries(m_plan.straighten(first), ends);
     const IntStairInfo riser(left.index, right.index, left.onBoundary, right.onBoundary,
                              computeRiserBoundaryAngle(m_symbol.getLeftBdry(), left, *first.getGeomCurve(), 1),
                              computeRiserBoundaryAngle(m_symbol.getRightBdry(), right, *last.getGeomCurve(), -1),
-                             chain ? chain->m_pChordCurve.get() : single.get(), first.getId(), chain, -1);
+                             chain ? chain->m_pChordCurve.get() : first.getGeomCurve(), first.getId(), chain, -1);
     const auto [position, isNew] = IntStairInfo::insertIntoSet(m_symbol.getOrderedStairsForWrite(), riser);
     if (isNew) return ErrCode::ok;
     m_failure = AscendraFailures::RisersAtSameLocation;
@@ -175,7 +154,6 @@ class RiserPlacer {
 
   StairsSym_Legacy& m_symbol;
   const Stairs_Legacy& m_stairs;
-  const StraightPlan& m_plan;
   FailureDefinitionId& m_failure;
   ElementIdSet& m_failing;
 };
@@ -196,13 +174,13 @@ Err StairsSym_Legacy::createStairsIntAndBdryInfo(FailureDefinitionId* failure, E
   preTouchElement();
   m_leftBdry = std::move(sketch.chains[!stairs->isLeadBoundaryLeft()]);
   m_rightBdry = std::move(sketch.chains[stairs->isLeadBoundaryLeft()]);
-  StraightPlan plan(sketch.risers);
-  plan.lay(m_leftBdry, m_rightBdry);
+  putInLine(m_leftBdry);
+  putInLine(m_rightBdry);
 
   Arr<MultiSegmentCurve> chains;
   buildMultiSegmentRisers(getDocAccess(), sketch.risers, chains);
   m_orderedRisers.clear();
-  RiserPlacer placer(*this, plan, *failure, *failing);
+  RiserPlacer placer(*this, *failure, *failing);
   for (CurveElem* line : sketch.risers)
     if (const Err err = placer.add(*line)) return err;
   for (const MultiSegmentCurve& chain : chains)
@@ -234,13 +212,7 @@ Err StairsSym_Legacy::createStairsTreadRunInfo() {
   const StairsAttributes* type = getStairsAttributes();
   if (!type) return warnAnd("StairsTreadRunInfo is only for stair but not ramp");
   const Stairs_Legacy& stairs = *getStairs();
-  // A record without its sketch line answers the line that it has itself.
-  IntStairInfo::RiserSet risers;
-  for (IntStairInfo riser : m_orderedRisers) {
-    if (riser.m_pRiserCurve && !riser.m_pMultiSegRiser) riser.m_curveId = {};
-    risers.insert(std::move(riser));
-  }
-  const TreadRunSource source{.risers = risers,
+  const TreadRunSource source{.risers = m_orderedRisers,
                               .leftBdry = m_leftBdry,
                               .rightBdry = m_rightBdry,
                               .heightAtRiser = [&](int riser) { return stairs.getHeightAtRiserNew(riser); },
@@ -248,12 +220,7 @@ Err StairsSym_Legacy::createStairsTreadRunInfo() {
                               .riserHeight = stairs.getRiserHeight(),
                               .spiral = type->allowHelicalBottom(),
                               .stairsVersion = getStairsVersion()};
-  const Err err = computeTreadRunInfo(getDocAccess(), source, forWrite(m_stairsTreadInfoArr), m_stairsRunInfoArr);
-  for (int i = 0; i < m_stairsTreadInfoArr.count(); ++i) {
-    m_stairsTreadInfoArr[i]->m_startRiser = m_orderedRisers[i];
-    m_stairsTreadInfoArr[i]->m_endRiser = m_orderedRisers[i + 1];
-  }
-  return err;
+  return computeTreadRunInfo(getDocAccess(), source, forWrite(m_stairsTreadInfoArr), m_stairsRunInfoArr);
 }
 
 const IntStairInfo* StairsSym_Legacy::getRiserByNum(int position) const {

@@ -47,7 +47,39 @@ Arr<BdryCurveInfo> chainBoundaryCurves(Arr<CurveElem*>& lines, std::size_t start
   return chain;
 }
 
+// The line through the two points that are farthest apart.
+GLine findLineThrough(std::span<const XYZ> points) {
+  std::pair<const XYZ*, const XYZ*> ends{&points[0], &points[1]};
+  for (const XYZ& from : points)
+    for (const XYZ& to : points)
+      if (vecDist(from, to) > vecDist(*ends.first, *ends.second)) ends = {&from, &to};
+  return GLine(*ends.first, *ends.second);
+}
+
 }  // namespace
+
+void putInLine(Arr<BdryCurveInfo>& chain) {
+  const int count = chain.count();
+  std::vector<XYZ> corners;  // from the top
+  for (const BdryCurveInfo& piece : chain) corners.push_back(piece.m_pCurve->getEnd(1));
+  corners.push_back(chain.back().m_pCurve->getEnd(0));
+  const std::vector<XYZ> drawn = corners;
+  for (int first = 0, last = 0; first < count; first = last + 1) {
+    for (last = first; last + 1 < count; ++last) {
+      const auto *line = as<GLine>(chain[last].m_pCurve.get()), *next = as<GLine>(chain[last + 1].m_pCurve.get());
+      if (!line || !next || !findDrawnSense(*line, *next)) break;
+    }
+    const std::span stretch(corners.begin() + first, static_cast<std::size_t>(last - first + 2));
+    const GLine line = findLineThrough(stretch);
+    for (XYZ& corner : stretch)
+      if (const CurveNearest foot = line.closestPoint(corner, true); foot.distance > almostZero) corner = foot.point;
+  }
+  for (int i = 0; i < count; ++i) {
+    const std::size_t top = static_cast<std::size_t>(i), foot = top + 1;
+    if (as<GLine>(chain[i].m_pCurve.get()) && (corners[top] != drawn[top] || corners[foot] != drawn[foot]))
+      chain[i].setCurve(GLine(corners[foot], corners[top]));
+  }
+}
 
 SketchFailureSet SketchFailureSet::whileSketching() {
   using namespace SketchFailures;

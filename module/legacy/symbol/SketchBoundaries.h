@@ -36,5 +36,9 @@ struct SketchChains {
   bool hasClosedChain() const;  // for the caller to refuse
 };
 
+// Boundaries that go straight on, or turn back beside a flight without a well, are drawn on one line but for a hair.
+// The solids along them are to have one plane there, so their joints are put onto that line.
+void putInLine(Arr<BdryCurveInfo>& chain);
+
 SketchChains findSketchChains(const Stairs_Legacy& stairs, const SketchFailureSet& failures,
                               const SketchChainOptions& options = {});

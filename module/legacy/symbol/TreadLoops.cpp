@@ -29,10 +29,8 @@ void appendToLoop(CurveLoop& loop, Owner<GCurve> curve, bool flip, double offset
   if (curve) loop.append(std::move(curve));
 }
 
-// A line as the record has it, which stands square to the sides where the drawn one does so but for a hair.
 const GCurve* getCurveOfRiser(const ControlledDocAccess& access, const IntStairInfo& riser, int segment) {
-  if (riser.m_pMultiSegRiser) return riser.getOneMultiSegmentCurve(access, segment);
-  return riser.m_pRiserCurve ? riser.m_pRiserCurve.get() : riser.getSingleRiserCurve(access);
+  return riser.m_pMultiSegRiser ? riser.getOneMultiSegmentCurve(access, segment) : riser.getSingleRiserCurve(access);
 }
 
 struct PlaceOnBoundary {

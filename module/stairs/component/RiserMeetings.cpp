@@ -28,9 +28,6 @@ std::optional<BoundaryMeeting> findNearestToRiserEnd(const GCurve& riser, const 
                                                      bool bounded, bool extend) {
   std::optional<BoundaryMeeting> best;
   double bestDistance = 1e30;
-  // In a corner a drawn riser meets both curves, and the first one counts.
-  const double tolerance =
-      vertexTolerance / std::max(vecLength(riser.firstDerivative(riser.getEndParam(0))), almostZero);
   for (int i = 0; i < boundary.count(); ++i) {
     const GCurve* curve = boundary[static_cast<std::size_t>(i)].m_pCurve.get();
     if (!curve) continue;
@@ -39,7 +36,7 @@ std::optional<BoundaryMeeting> findNearestToRiserEnd(const GCurve& riser, const 
       int end = 0;
       const double distance =
           StairsRailingGRepConstructionUtils::distanceToNearestEndParam(riser, meetings.paramsA[k], end);
-      if (distance >= bestDistance - tolerance) continue;
+      if (distance >= bestDistance - almostZero) continue;
       bestDistance = distance;
       best = {i, meetings.paramsA[k], meetings.paramsB[k]};
       double period = 0;
