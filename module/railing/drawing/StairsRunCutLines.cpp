@@ -149,7 +149,9 @@ PlaceOnRun StairsRunCutLines::findPlace(const XYZ& point) const {
 PlaceOnRun StairsRunCutLines::findPlace(const OwnerArr<StairsRunCutLines>& runs, const XYZ& point) {
   PlaceOnRun nearest;
   for (const Owner<StairsRunCutLines>& run : runs)
-    if (PlaceOnRun place = run->findPlace(point); place.distance < nearest.distance) nearest = place;
+    if (PlaceOnRun place = run->getExtendedCutLines() ? run->findPlace(point) : PlaceOnRun();
+        place.distance < nearest.distance)
+      nearest = place;
   return nearest;
 }
 
