@@ -107,23 +107,41 @@ class OlderPlanInspection {
     m_mark.clear();
     m_markHeights = {1e9, -1e9};
     const auto known = flatten(whole);
+    std::vector<Owner<GCurve>> others;
     for (Owner<GCurve>& line : flatten(now)) {
       // The mark may pass over a riser in any one of them.
       const auto isKnown = [&](double at) { return distanceTo(known, line->evaluate(at, true)) < 1e-3; };
-      if (std::ranges::all_of(std::array{0.21, 0.37, 0.83}, isKnown)) continue;
+      (std::ranges::all_of(std::array{0.21, 0.37, 0.83}, isKnown) ? others : m_mark).push_back(std::move(line));
+    }
+    // Where it lies on a riser, only its zigzag is new.
+    std::pair<double, std::array<XYZ, 2>> span;
+    for (const Owner<GCurve>& a : m_mark)
+      for (const Owner<GCurve>& b : m_mark)
+        if (const std::array ends{a->getEnd(0), b->getEnd(1)}; vecDist(ends[0], ends[1]) > span.first)
+          span = {vecDist(ends[0], ends[1]), ends};
+    for (Owner<GCurve>& line : others)
+      for (const int end : {0, 1})
+        if (line &&
+            std::ranges::any_of(span.second, [&](const XYZ& tip) { return vecDist(line->getEnd(end), tip) < 1e-4; }) &&
+            std::abs(vecCross2d(line->getEnd(1) - line->getEnd(0), span.second[1] - span.second[0])) < 1e-3)
+          m_mark.push_back(std::move(line));
+    for (const Owner<GCurve>& line : m_mark)
       for (const double at : {0., 0.25, 0.5, 0.75, 1.})
         if (const auto ground = findGround(line->evaluate(at, true)))
           m_markHeights = {std::min(m_markHeights.start, *ground), std::max(m_markHeights.end, *ground)};
-      m_mark.push_back(std::move(line));
-    }
   }
 
   // Whether the ground there may lie on that side of the mark.
   bool mayBe(bool below, const XYZ& point) const {
-    const auto ground = findGround(point);
-    if (!ground) return true;
     const double slack = m_stairs.getRiserHeight() + 0.01;
-    return below ? *ground < m_markHeights.end + slack : *ground > m_markHeights.start - slack;
+    constexpr double beside = 0.02;  // two flights may share an edge
+    bool isOnGround = false;
+    for (const XYZ& step : {XYZ(beside, 0, 0), XYZ(0, beside, 0), XYZ(-beside, 0, 0), XYZ(0, -beside, 0)})
+      if (const auto ground = findGround(point + step)) {
+        if (below ? *ground < m_markHeights.end + slack : *ground > m_markHeights.start - slack) return true;
+        isOnGround = true;
+      }
+    return !isOnGround;
   }
 
   void inspectLines(const Element& element, const Drawing& now, const Drawing& whole) {
@@ -164,10 +182,22 @@ class OlderPlanInspection {
       const double height = other.curve->evaluate(flat.normalisedParam(foot.param), true).z;
       return foot.distance < 1e-3 && std::abs(height - end.z) < leastClimb;
     };
+    // Flights that share an edge each draw it.
+    const auto isDrawnTwice = [&](const XYZ& end, const GCurve& edge, ElementId category) {
+      constexpr double nearby = 0.05;
+      const XYZ foot = edge.closestPoint(atHeight(end, 0), false).point, middle = edge.evaluate(0.5, true);
+      const XYZ further = edge.closestPoint(foot + asUnitOrZero(middle - foot) * nearby, false).point;
+      return std::ranges::any_of(lines, [&](const auto& each) {
+        return each.first->category == category && each.second->closestPoint(foot, false).distance < 1e-3 &&
+               each.second->closestPoint(further, false).distance < 1e-3;
+      });
+    };
     for (const auto& [line, flat] : lines)
       for (const XYZ& end : line->curve->getEnds())
         for (const auto& [other, otherFlat] : lines)
-          if (line->category != other->category && distanceTo(m_mark, end) > atMark && touches(end, *other, *otherFlat))
+          if (line->category != other->category && distanceTo(m_mark, end) > atMark &&
+              touches(end, *other, *otherFlat) && !isDrawnTwice(end, *otherFlat, line->category) &&
+              !isDrawnTwice(end, *flat, other->category))
             return report(element, "a line of " + std::to_string(pair.below.asInteger64()) +
                                        " changes its style off the mark at " + show(end));
   }

@@ -57,7 +57,7 @@ Owner<StairsRunCutLines> makeCutLinesForRails(const Stairs_Legacy& stairs, PlanC
   if (!outline) return nullptr;
   return makeOwner<StairsRunCutLines>(std::move(outline), makeLoopFromCutlineGroup(cut.group.get()),
                                       std::array{divideSide(stairs, cut, true), divideSide(stairs, cut, false)},
-                                      stairs.getMinHeight(), stairs.getMaxHeight());
+                                      reach, stairs.getMinHeight(), stairs.getMaxHeight());
 }
 
 }  // namespace

@@ -72,8 +72,12 @@ StairsRunCutLines::StairsRunCutLines(const StairsRun& run, const StairsCutMarkIn
 }
 
 StairsRunCutLines::StairsRunCutLines(Owner<CurveLoop> fullCutLines, Owner<CurveLoop> runAndCutLines,
-                                     std::array<CutLinePair, 2> sides, double runBottom, double runTop)
-    : m_runBottom(runBottom), m_runTop(runTop), m_lowestCutElevation(0), m_maxRailOffset(0) {
+                                     std::array<CutLinePair, 2> sides, double maxRailOffset,
+                                     double runBottom, double runTop)
+    : m_runBottom(runBottom),
+      m_runTop(runTop),
+      m_lowestCutElevation(0),
+      m_maxRailOffset(correctRailOffset(maxRailOffset)) {
   if (!hasCutCurves(fullCutLines.get()) || !hasCutCurves(runAndCutLines.get())) {
     dbgWarn(
         __FILE__, __LINE__,
@@ -130,8 +134,10 @@ PlaceOnRun StairsRunCutLines::findPlace(const XYZ& point) const {
             }
     place.distance = std::min(place.distance, nearest.distance);
     bool& isBehind = place.isBehindLine[line];
-    if (point.z < m_runBottom + vertexTolerance || point.z > m_runTop + vertexTolerance) {
-      isBehind = point.z > m_runTop;
+    const double overTop = point.z - m_runTop;  // the last tread may lie level with the landing
+    if (point.z < m_runBottom + vertexTolerance || overTop > vertexTolerance ||
+        (overTop > -vertexTolerance && nearest.distance > m_maxRailOffset)) {
+      isBehind = overTop > -vertexTolerance;
       continue;
     }
     const double height = StairsGRepUtils::getCurveLoopHeight(*cut.extended);
@@ -139,9 +145,10 @@ PlaceOnRun StairsRunCutLines::findPlace(const XYZ& point) const {
     way.append(makeOwner<GLine>(atHeight(point, height), atHeight(nearest.point, height)));
     if (way.first()->approxLength() < vertexTolerance) continue;
     if (vecDist(nearest.point, place.markOnSide[line]) < vertexTolerance)
-      isBehind = point.z > m_runTop - vertexTolerance || !liesBeforeCutLine(*cut.extended, way).value_or(true);
+      isBehind = !liesBeforeCutLine(*cut.extended, way).value_or(true);
     else if (StairsGRepUtils::intersectCurveLoops(way, *cut.extended, true, true, false).size() % 2 == 1)
       isBehind = !isBehind;
+    if (getenv("DBG")) std::fprintf(stderr, "   place %.4f %.4f %.4f -> %.4f %.4f %.4f d %.4f line %d behind %d mark %.4f %.4f  top %.4f %.4f\n", point.x,point.y,point.z,nearest.point.x,nearest.point.y,nearest.point.z,nearest.distance,line,isBehind,place.markOnSide[line].x,place.markOnSide[line].y,m_runBottom,m_runTop);
   }
   return place;
 }

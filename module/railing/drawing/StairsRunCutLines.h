@@ -22,7 +22,7 @@ class StairsRunCutLines {
   StairsRunCutLines(const StairsRun& run, const StairsCutMarkInfo& mark, double maxRailOffset);
   // Of an older stairs or ramp, which computes them itself. The sides are its boundaries before and behind the cut.
   StairsRunCutLines(Owner<CurveLoop> fullCutLines, Owner<CurveLoop> runAndCutLines, std::array<CutLinePair, 2> sides,
-                    double runBottom, double runTop);
+                    double maxRailOffset, double runBottom, double runTop);
 
   double getRunBottomElevation() const { return m_runBottom; }
   double getRunTopElevation() const { return m_runTop; }
