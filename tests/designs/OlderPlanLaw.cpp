@@ -105,6 +105,7 @@ class OlderPlanInspection {
   // The mark is what is not there in a plan that is not cut.
   void findMark(const Drawing& now, const Drawing& whole) {
     m_mark.clear();
+    m_onRiser = 0;
     m_markHeights = {1e9, -1e9};
     const auto known = flatten(whole);
     std::vector<Owner<GCurve>> others;
@@ -114,17 +115,19 @@ class OlderPlanInspection {
       (std::ranges::all_of(std::array{0.21, 0.37, 0.83}, isKnown) ? others : m_mark).push_back(std::move(line));
     }
     // Where it lies on a riser, only its zigzag is new.
-    std::pair<double, std::array<XYZ, 2>> span;
-    for (const Owner<GCurve>& a : m_mark)
-      for (const Owner<GCurve>& b : m_mark)
-        if (const std::array ends{a->getEnd(0), b->getEnd(1)}; vecDist(ends[0], ends[1]) > span.first)
-          span = {vecDist(ends[0], ends[1]), ends};
+    const auto meet = [](const XYZ& a, const XYZ& b) { return vecDist(a, b) < 1e-4; };
+    std::vector<XYZ> tips;
+    for (const Owner<GCurve>& line : m_mark)
+      for (const XYZ& end : line->getEnds())
+        if (std::ranges::count_if(m_mark, [&](const Owner<GCurve>& each) {
+              return meet(each->getEnd(0), end) || meet(each->getEnd(1), end);
+            }) == 1)
+          tips.push_back(end);
     for (Owner<GCurve>& line : others)
-      for (const int end : {0, 1})
-        if (line &&
-            std::ranges::any_of(span.second, [&](const XYZ& tip) { return vecDist(line->getEnd(end), tip) < 1e-4; }) &&
-            std::abs(vecCross2d(line->getEnd(1) - line->getEnd(0), span.second[1] - span.second[0])) < 1e-3)
-          m_mark.push_back(std::move(line));
+      if (const auto [start, end] = line->getEnds();
+          tips.size() == 2 && std::abs(vecCross2d(end - start, tips[1] - tips[0])) < 1e-3 &&
+          std::ranges::any_of(tips, [&](const XYZ& tip) { return meet(start, tip) || meet(end, tip); }))
+        m_onRiser += vecDist(tips[0], tips[1]) / 2 + line->approxLength(), m_mark.push_back(std::move(line));
     for (const Owner<GCurve>& line : m_mark)
       for (const double at : {0., 0.25, 0.5, 0.75, 1.})
         if (const auto ground = findGround(line->evaluate(at, true)))
@@ -162,7 +165,7 @@ class OlderPlanInspection {
       // A rail that the mark meets at a corner is closed on either side of it, square to its edges.
       constexpr double widestRail = 0.17;
       const double additional = &element == &m_stairs ? 0 : 4 * widestRail;
-      if (all > 0 && (length < all - 1e-3 || length > all + additional + 1e-3))
+      if (all > 0 && (length < all - m_onRiser - 1e-3 || length > all + additional + 1e-3))
         report(element, "lines of " + std::to_string(pair.below.asInteger64()) + " are " + std::to_string(length) +
                             " long in place of " + std::to_string(all));
     }
@@ -260,6 +263,7 @@ class OlderPlanInspection {
   Treads m_treads;
   std::vector<Owner<GCurve>> m_mark;
   Interval m_markHeights;
+  double m_onRiser = 0;  // length of the mark where it hides one
   std::string m_place, m_faults;
 };
 

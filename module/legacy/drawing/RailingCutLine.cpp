@@ -56,8 +56,8 @@ Owner<StairsRunCutLines> makeCutLinesForRails(const Stairs_Legacy& stairs, PlanC
   if (!outline) outline = makeLoopFromCutlineGroup(cut.group.get());
   if (!outline) return nullptr;
   return makeOwner<StairsRunCutLines>(std::move(outline), makeLoopFromCutlineGroup(cut.group.get()),
-                                      std::array{divideSide(stairs, cut, true), divideSide(stairs, cut, false)},
-                                      reach, stairs.getMinHeight(), stairs.getMaxHeight());
+                                      std::array{divideSide(stairs, cut, true), divideSide(stairs, cut, false)}, reach,
+                                      stairs.getMinHeight(), stairs.getMaxHeight());
 }
 
 }  // namespace

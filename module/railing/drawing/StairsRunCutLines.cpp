@@ -72,8 +72,8 @@ StairsRunCutLines::StairsRunCutLines(const StairsRun& run, const StairsCutMarkIn
 }
 
 StairsRunCutLines::StairsRunCutLines(Owner<CurveLoop> fullCutLines, Owner<CurveLoop> runAndCutLines,
-                                     std::array<CutLinePair, 2> sides, double maxRailOffset,
-                                     double runBottom, double runTop)
+                                     std::array<CutLinePair, 2> sides, double maxRailOffset, double runBottom,
+                                     double runTop)
     : m_runBottom(runBottom),
       m_runTop(runTop),
       m_lowestCutElevation(0),
@@ -119,7 +119,11 @@ StairsRunCutLines::Line StairsRunCutLines::extendCutLines(
 // Other flights lie over the run or under it. On its own one goes from the point straight to the side, as the line may
 // lie aslant between them.
 PlaceOnRun StairsRunCutLines::findPlace(const XYZ& point) const {
+  constexpr double shareOfHeight = 0.1;  // a side may climb at one place, about a post, and its rail before that
   PlaceOnRun place{this};
+  const auto measure = [&](const XYZ& foot) {
+    return std::hypot(vecLength2d(foot - point), (foot.z - point.z) * shareOfHeight);
+  };
   for (const int line : {0, 1}) {
     const Line& cut = m_lines[isDouble() ? line : 0];
     CurveNearest nearest{.distance = 1e30};
@@ -127,8 +131,9 @@ PlaceOnRun StairsRunCutLines::findPlace(const XYZ& point) const {
       for (const bool isBehind : {false, true})
         if (const Owner<CurveLoopPair>& part = isBehind ? side.after : side.before)
           for (int i = 0; i < part->second->numCurves(); ++i)
-            if (const CurveNearest foot = findFootInPlan(*part, i, point); foot.distance < nearest.distance) {
+            if (CurveNearest foot = findFootInPlan(*part, i, point); measure(foot.point) < nearest.distance) {
               nearest = foot;
+              nearest.distance = measure(foot.point);
               place.isBehindLine[line] = isBehind;
               place.markOnSide[line] = CurveLoopPosition(*part->second, !isBehind).getPoint();
             }
@@ -140,15 +145,17 @@ PlaceOnRun StairsRunCutLines::findPlace(const XYZ& point) const {
       isBehind = overTop > -vertexTolerance;
       continue;
     }
-    const double height = StairsGRepUtils::getCurveLoopHeight(*cut.extended);
+    // The turns of a spiral lie over each other, but the line does not reach farther along the run than it is long.
+    const auto [right, left] = StairsGRepUtils::getCurveLoopEndXYZs(*cut.extended);
+    const double toMark = vecDist(nearest.point, place.markOnSide[line]);
+    if (toMark > vecDist(right, left)) continue;
     CurveLoop way;
-    way.append(makeOwner<GLine>(atHeight(point, height), atHeight(nearest.point, height)));
+    way.append(makeOwner<GLine>(atHeight(point, right.z), atHeight(nearest.point, right.z)));
     if (way.first()->approxLength() < vertexTolerance) continue;
-    if (vecDist(nearest.point, place.markOnSide[line]) < vertexTolerance)
+    if (toMark < vertexTolerance)
       isBehind = !liesBeforeCutLine(*cut.extended, way).value_or(true);
     else if (StairsGRepUtils::intersectCurveLoops(way, *cut.extended, true, true, false).size() % 2 == 1)
       isBehind = !isBehind;
-    if (getenv("DBG")) std::fprintf(stderr, "   place %.4f %.4f %.4f -> %.4f %.4f %.4f d %.4f line %d behind %d mark %.4f %.4f  top %.4f %.4f\n", point.x,point.y,point.z,nearest.point.x,nearest.point.y,nearest.point.z,nearest.distance,line,isBehind,place.markOnSide[line].x,place.markOnSide[line].y,m_runBottom,m_runTop);
   }
   return place;
 }
