@@ -185,22 +185,19 @@ class OlderPlanInspection {
       const double height = other.curve->evaluate(flat.normalisedParam(foot.param), true).z;
       return foot.distance < 1e-3 && std::abs(height - end.z) < leastClimb;
     };
-    // Flights that share an edge each draw it.
-    const auto isDrawnTwice = [&](const XYZ& end, const GCurve& edge, ElementId category) {
-      constexpr double nearby = 0.05;
-      const XYZ foot = edge.closestPoint(atHeight(end, 0), false).point, middle = edge.evaluate(0.5, true);
-      const XYZ further = edge.closestPoint(foot + asUnitOrZero(middle - foot) * nearby, false).point;
-      return std::ranges::any_of(lines, [&](const auto& each) {
-        return each.first->category == category && each.second->closestPoint(foot, false).distance < 1e-3 &&
-               each.second->closestPoint(further, false).distance < 1e-3;
-      });
+    // Two flights may share an edge. Each draws its own lines up to there.
+    const auto partsFlights = [&](const GCurve& edge, const XYZ& point) {
+      constexpr double beside = 0.05;
+      const double at = edge.closestPoint(atHeight(point, 0), false).param;
+      const XYZ across = asUnitOrZero(vecCross(zAxis, edge.unitTangent(at))) * beside;
+      const auto left = findGround(point + across), right = findGround(point - across);
+      return left && right && std::abs(*left - *right) > 1.5 * leastClimb;
     };
     for (const auto& [line, flat] : lines)
       for (const XYZ& end : line->curve->getEnds())
         for (const auto& [other, otherFlat] : lines)
           if (line->category != other->category && distanceTo(m_mark, end) > atMark &&
-              touches(end, *other, *otherFlat) && !isDrawnTwice(end, *otherFlat, line->category) &&
-              !isDrawnTwice(end, *flat, other->category))
+              touches(end, *other, *otherFlat) && !partsFlights(*flat, end) && !partsFlights(*otherFlat, end))
             return report(element, "a line of " + std::to_string(pair.below.asInteger64()) +
                                        " changes its style off the mark at " + show(end));
   }
