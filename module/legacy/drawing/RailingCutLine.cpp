@@ -41,9 +41,11 @@ CutLinePair divideSide(const Stairs_Legacy& stairs, const PlanCutLine& cut, bool
       piece->boundCurve(params[k - 1], params[k]);
       const double from = measureWayTo(boundary, {i, params[k - 1]}), to = measureWayTo(boundary, {i, params[k]});
       CurveLoopPair& part = *((from + to) / 2 < wayToEnd ? parts.before : parts.after);
-      part.second->append(
-          StairsStringerRailUtil::makeSlopedCurve(piece.get(), getHeightAt(slope, from), getHeightAt(slope, to)));
+      Owner<GCurve> rising =
+          StairsStringerRailUtil::makeSlopedCurve(piece.get(), getHeightAt(slope, from), getHeightAt(slope, to));
+      if (!rising) continue;
       part.first->append(std::move(piece));
+      part.second->append(std::move(rising));
     }
   }
   return parts;

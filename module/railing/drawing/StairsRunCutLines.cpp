@@ -116,63 +116,58 @@ StairsRunCutLines::Line StairsRunCutLines::extendCutLines(
   return line;
 }
 
+StairsRunCutLines::SideFoot StairsRunCutLines::findFootOnSide(const XYZ& point, const Line& line) {
+  constexpr double shareOfHeight = 0.1;  // a side may climb at one place, about a post, and its rail before that
+  SideFoot nearest;
+  for (const CutLinePair& side : line.sides)
+    for (const bool isBehind : {false, true})
+      if (const Owner<CurveLoopPair>& part = isBehind ? side.after : side.before)
+        for (int i = 0; i < part->second->numCurves(); ++i) {
+          const XYZ foot = findFootInPlan(*part, i, point).point;
+          const double distance = std::hypot(vecLength2d(foot - point), (foot.z - point.z) * shareOfHeight);
+          if (distance < nearest.distance)
+            nearest = {foot, CurveLoopPosition(*part->second, !isBehind).getPoint(), distance, isBehind};
+        }
+  return nearest;
+}
+
 // Other flights lie over the run or under it. On its own one goes from the point straight to the side, as the line may
 // lie aslant between them.
-PlaceOnRun StairsRunCutLines::findPlace(const XYZ& point) const {
-  constexpr double shareOfHeight = 0.1;  // a side may climb at one place, about a post, and its rail before that
-  PlaceOnRun place{this};
-  const auto measure = [&](const XYZ& foot) {
-    return std::hypot(vecLength2d(foot - point), (foot.z - point.z) * shareOfHeight);
-  };
-  for (const int line : {0, 1}) {
-    const Line& cut = m_lines[isDouble() ? line : 0];
-    CurveNearest nearest{.distance = 1e30};
-    for (const CutLinePair& side : cut.sides)
-      for (const bool isBehind : {false, true})
-        if (const Owner<CurveLoopPair>& part = isBehind ? side.after : side.before)
-          for (int i = 0; i < part->second->numCurves(); ++i)
-            if (CurveNearest foot = findFootInPlan(*part, i, point); measure(foot.point) < nearest.distance) {
-              nearest = foot;
-              nearest.distance = measure(foot.point);
-              place.isBehindLine[line] = isBehind;
-              place.markOnSide[line] = CurveLoopPosition(*part->second, !isBehind).getPoint();
-            }
-    place.distance = std::min(place.distance, nearest.distance);
-    bool& isBehind = place.isBehindLine[line];
-    const double overTop = point.z - m_runTop;  // the last tread may lie level with the landing
-    if (point.z < m_runBottom + vertexTolerance || overTop > vertexTolerance ||
-        (overTop > -vertexTolerance && nearest.distance > m_maxRailOffset)) {
-      isBehind = overTop > -vertexTolerance;
-      continue;
-    }
-    // The turns of a spiral lie over each other, but the line does not reach farther along the run than it is long.
-    const auto [right, left] = StairsGRepUtils::getCurveLoopEndXYZs(*cut.extended);
-    const double toMark = vecDist(nearest.point, place.markOnSide[line]);
-    if (toMark > vecDist(right, left)) continue;
-    CurveLoop way;
-    way.append(makeOwner<GLine>(atHeight(point, right.z), atHeight(nearest.point, right.z)));
-    if (way.first()->approxLength() < vertexTolerance) continue;
-    if (toMark < vertexTolerance)
-      isBehind = !liesBeforeCutLine(*cut.extended, way).value_or(true);
-    else if (StairsGRepUtils::intersectCurveLoops(way, *cut.extended, true, true, false).size() % 2 == 1)
-      isBehind = !isBehind;
-  }
-  return place;
+bool StairsRunCutLines::liesBehind(const XYZ& point, const SideFoot& foot, const CurveLoop& line) const {
+  const double overTop = point.z - m_runTop;  // the last tread may lie level with the landing
+  if (point.z < m_runBottom + vertexTolerance) return false;
+  if (overTop > vertexTolerance || (overTop > -vertexTolerance && foot.distance > m_maxRailOffset)) return true;
+  // The turns of a spiral lie over each other, but the line does not reach farther along the run than it is long.
+  const auto [right, left] = StairsGRepUtils::getCurveLoopEndXYZs(line);
+  const double toMark = vecDist(foot.point, foot.mark);
+  CurveLoop way;
+  way.append(makeOwner<GLine>(atHeight(point, right.z), atHeight(foot.point, right.z)));
+  if (toMark > vecDist(right, left) || way.first()->approxLength() < vertexTolerance) return foot.isBehind;
+  if (toMark < vertexTolerance) return !liesBeforeCutLine(line, way).value_or(true);
+  return foot.isBehind != (StairsGRepUtils::intersectCurveLoops(way, line, true, true, false).size() % 2 == 1);
 }
 
 PlaceOnRun StairsRunCutLines::findPlace(const OwnerArr<StairsRunCutLines>& runs, const XYZ& point) {
   PlaceOnRun nearest;
+  double least = 1e30;
   for (const Owner<StairsRunCutLines>& run : runs)
-    if (PlaceOnRun place = run->getExtendedCutLines() ? run->findPlace(point) : PlaceOnRun();
-        place.distance < nearest.distance)
-      nearest = place;
+    for (const int line : {0, 1}) {
+      const Line& cut = run->getLine(line);
+      const SideFoot foot = cut.extended ? findFootOnSide(point, cut) : SideFoot();
+      if (line == 0 && foot.distance >= least) break;
+      if (line == 0) least = foot.distance;
+      nearest.run = run.get();
+      nearest.distance = least;
+      nearest.isBehindLine[line] = run->liesBehind(point, foot, *cut.extended);
+      nearest.markOnSide[line] = foot.mark;
+    }
   return nearest;
 }
 
 std::array<Owner<CurveLoopPair>, 2> StairsRunCutLines::cutRailCurve(const CurveLoopPair& rail) const {
   std::array<Owner<CurveLoopPair>, 2> parts;
   for (const int line : {0, 1})
-    if (std::optional<RailCut> cut = cutRailCurvesByCutLine(*getExtendedCutLines(isDouble() ? line : 0), rail))
+    if (std::optional<RailCut> cut = cutRailCurvesByCutLine(*getLine(line).extended, rail))
       parts[line] = keepIfComplete(std::move(line ? cut->parts.after : cut->parts.before));
   return parts;
 }

@@ -24,8 +24,6 @@ class StairsRunCutLines {
   StairsRunCutLines(Owner<CurveLoop> fullCutLines, Owner<CurveLoop> runAndCutLines, std::array<CutLinePair, 2> sides,
                     double maxRailOffset, double runBottom, double runTop);
 
-  double getRunBottomElevation() const { return m_runBottom; }
-  double getRunTopElevation() const { return m_runTop; }
   double getLowestCutElevation() const { return m_lowestCutElevation; }  // of a boundary at the primary line
   bool isDouble() const { return m_lines[0].extended && m_lines[1].extended; }
   // Null for a line that it does not have. The first are trimmed to each other.
@@ -43,7 +41,16 @@ class StairsRunCutLines {
   };
   Line extendCutLines(const CurveLoop& cutLine, const CurveLoop* drawn,
                       const std::array<const CurveLoopPair*, 2>& outerBoundaries) const;
-  PlaceOnRun findPlace(const XYZ& point) const;
+  const Line& getLine(int line) const { return m_lines[isDouble() ? line : 0]; }
+
+  // The place on a side of the run that is nearest in plan; its height tells the turns of a spiral apart.
+  struct SideFoot {
+    XYZ point, mark;  // the latter is where the line crosses that side
+    double distance = 1e30;
+    bool isBehind = false;
+  };
+  static SideFoot findFootOnSide(const XYZ& point, const Line& line);
+  bool liesBehind(const XYZ& point, const SideFoot& foot, const CurveLoop& line) const;
 
   double m_runBottom, m_runTop, m_lowestCutElevation, m_maxRailOffset;
   std::array<Line, 2> m_lines;
