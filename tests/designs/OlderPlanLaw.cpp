@@ -137,7 +137,7 @@ class OlderPlanInspection {
   // Whether the ground there may lie on that side of the mark.
   bool mayBe(bool below, const XYZ& point) const {
     const double slack = m_stairs.getRiserHeight() + 0.01;
-    constexpr double beside = 0.02;  // two flights may share an edge
+    constexpr double beside = 0.3;  // two flights may share an edge, over which rails and stringers lie
     bool isOnGround = false;
     for (const XYZ& step : {XYZ(beside, 0, 0), XYZ(0, beside, 0), XYZ(-beside, 0, 0), XYZ(0, -beside, 0)})
       if (const auto ground = findGround(point + step)) {
@@ -186,18 +186,19 @@ class OlderPlanInspection {
       return foot.distance < 1e-3 && std::abs(height - end.z) < leastClimb;
     };
     // Two flights may share an edge. Each draws its own lines up to there.
-    const auto partsFlights = [&](const GCurve& edge, const XYZ& point) {
-      constexpr double beside = 0.05;
-      const double at = edge.closestPoint(atHeight(point, 0), false).param;
-      const XYZ across = asUnitOrZero(vecCross(zAxis, edge.unitTangent(at))) * beside;
-      const auto left = findGround(point + across), right = findGround(point - across);
-      return left && right && std::abs(*left - *right) > 1.5 * leastClimb;
+    const auto isBetweenFlights = [&](const GCurve& line, const XYZ& end) {
+      constexpr double beyondStringers = 0.3;
+      const XYZ along = line.unitTangent(line.closestPoint(atHeight(end, 0), false).param) * beyondStringers;
+      return std::ranges::any_of(std::array{along, vecCross(zAxis, along)}, [&](const XYZ& step) {
+        const auto a = findGround(end + step), b = findGround(end - step);
+        return a && b && std::abs(*a - *b) > 1.5 * leastClimb;
+      });
     };
     for (const auto& [line, flat] : lines)
       for (const XYZ& end : line->curve->getEnds())
         for (const auto& [other, otherFlat] : lines)
           if (line->category != other->category && distanceTo(m_mark, end) > atMark &&
-              touches(end, *other, *otherFlat) && !partsFlights(*flat, end) && !partsFlights(*otherFlat, end))
+              touches(end, *other, *otherFlat) && !isBetweenFlights(*flat, end))
             return report(element, "a line of " + std::to_string(pair.below.asInteger64()) +
                                        " changes its style off the mark at " + show(end));
   }

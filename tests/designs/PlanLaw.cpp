@@ -131,7 +131,7 @@ class PlanInspection {
       auto way = makeOwner<CurveLoop>();
       way->append(makeOwner<GLine>(from, to));
       for (const int side : {0, 1})
-        if (const CurveLoop* boundary = run ? run->getBoundary(side).first.get() : nullptr) {
+        if (const CurveLoop* boundary = run ? run->getOuterBoundary(side).first.get() : nullptr) {
           const auto start = StairsGRepUtils::findCurveIndexContainingPoint(from, *boundary),
                      end = StairsGRepUtils::findCurveIndexContainingPoint(to, *boundary);
           if (!start || !end || start->curveIndex == end->curveIndex) continue;
@@ -155,7 +155,7 @@ class PlanInspection {
       if (straight->first()->closestPoint(next->first()->getEnd(0), true).distance > widestGap) continue;
       const RunGeomInfo geometry(run);
       m_now.gaps.push_back(between(*first, *second, &geometry));
-      m_now.gapsOfSupports.push_back(between(*straight, *next));
+      m_now.gapsOfSupports.push_back(between(*straight, *next, &geometry));
       m_now.gapsOfRails.push_back(between(*lines->getExtendedCutLines(0), *lines->getExtendedCutLines(1)));
     }
   }
