@@ -51,10 +51,12 @@ Err BalustersOnSweepPaths::findStanding(const BalusterPlace& place, const Family
   if (baluster.getBottomFromHost() && isStairsOrRampHost(*m_host)) {
     const Outline box = lower.computeProjectionData();
     if (box.isEmpty()) return warnAnd("Cannot compute the bounding box for the railing segment.");
+    // Where winders meet in a post, several risers lie between the two sides of the corner.
+    const double behind = place.following ? m_bottom.getSegment(*place.following)->getEndElevation(0) : bottom.point.z;
+    const Interval heights{std::min(box.getMin().z, behind), std::max(box.getMax().z, behind)};
     const SurfaceHeight onHost =
         askHost([&](const Geometry* solids) {
-          return m_host->getBalusterElevationAtPoint(bottom.point, bottom.direction, foot.angle,
-                                                     {box.getMin().z, box.getMax().z}, solids);
+          return m_host->getBalusterElevationAtPoint(bottom.point, bottom.direction, foot.angle, heights, solids);
         }).value_or(SurfaceHeight{foot.elevation, 0});
     if (onHost.elevation < top.point.z - almostZero) foot = onHost;
   }

@@ -17,7 +17,7 @@ RailJoint::Turn findTurn(const RailJoint& joint) {
 
 RailJoint::RailJoint(const GCurve& before, const GCurve& after)
     : ends{{{before.getEnd(1), before.unitTangent(1, true)}, {after.getEnd(0), after.unitTangent(0, true)}}},
-      length(std::max(before.approxLength(), after.approxLength())) {
+      length(std::min(before.approxLength(), after.approxLength())) {
   for (End& end : ends) {
     end.isUpright = findDrawnSense(end.tangent, zAxis, length) != 0;
     end.isLevel = !end.isUpright && findDrawnSense(end.tangent, inPlan(end.tangent), length) != 0;

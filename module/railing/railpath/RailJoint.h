@@ -48,6 +48,6 @@ struct RailJoint {
   }
 
   std::array<End, 2> ends;  // that of the one curve, and the start of the other
-  double length = 0;        // of the longer one
+  double length = 0;        // of the shorter one, whose direction is the less exact
   Turn turn = None;
 };
