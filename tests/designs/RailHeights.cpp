@@ -116,7 +116,7 @@ std::optional<RailHeights::Fault> RailHeights::findFaultInFlight(const Nosings& 
     const bool looksAhead = i == 0 || (i + 1 < flight.size() && nosing.position < m_length / 2);
     const XYZ base = findBaseOver(nosing, flight[looksAhead ? i + 1 : i - 1]);
     const double error = base.z - nosing.height;
-    const auto [least, most] = std::minmax(0., m_manner.hasOneSlope ? findRiseOfOneSlope(nosings, nosing) : 0);
+    const auto [least, most] = std::minmax({0., m_manner.hasOneSlope ? findRiseOfOneSlope(nosings, nosing) : 0.});
     if (error < least - slack || error > most + slack)
       return Fault{"a rail is " + std::to_string(error) + " too high over a nosing", nosing.base};
   }
