@@ -351,4 +351,27 @@ TEST(SketchedStringers, ACarriageGoesRoundALandingToEitherHand) {
   }
 }
 
+// The inner one follows each flight, though both lie on its line.
+TEST(SketchedStringers, ClimbAllFlightsThatTouch) {
+  for (const double turn : {0., 0.74, 1.48, 2.22})
+    for (const double hand : {1., -1.}) {
+      OlderStairsSite site;
+      const auto run = [&](const XYZ& from, const XYZ& to) {
+        const auto place = [&](const XYZ& p) {
+          return XYZ{std::cos(turn) * p.x - std::sin(turn) * p.y * hand,
+                     std::sin(turn) * p.x + std::cos(turn) * p.y * hand, 0};
+        };
+        site.sketch().run(GLine(place(from), place(to)));
+      };
+      const bool innerIsLeft = hand > 0;
+      site.type().setLeftSideStringerType(innerIsLeft);
+      site.type().setRightSideStringerType(!innerIsLeft);
+      run({0, 0, 0}, {4, 0, 0});
+      run({4, 3, 0}, {2, 3, 0});
+      site.finish();
+      const Outline box = *site.symbol().getClosedStringerGeom()->computeBBox();
+      EXPECT_GT(box.getMax().z, 4) << turn << " " << hand;
+    }
+}
+
 }  // namespace
