@@ -225,10 +225,6 @@ Err StairsSym_Legacy::generateStringersGeometry(const SolidBuild& build, Geometr
   const StairsAttributes& type = *getStairsAttributes();
   if (!haveRoomSideBySide(getDocAccess(), getOrderedStairs(), type.getNumMidStringers(), type.getStringerThickness()))
     return warnAnd("The middle stringers cannot stand side by side.");
-  // What a load has read is the same but for rounding.
-  const auto store = [](Owner<Geometry>& stored, const Geometry& made) {
-    if (!stored) stored = made.copy();
-  };
   StringerBuilder builder(*this, build, std::move(*data));
   for (const bool left : {true, false})
     if (const Err err = builder.sweepSide(left)) return err;
@@ -240,11 +236,11 @@ Err StairsSym_Legacy::generateStringersGeometry(const SolidBuild& build, Geometr
     for (int i = 0; i < m_stairsTreadInfoArr.count(); ++i)
       if (const Err err = shouldSweepLanding(i) ? builder.addLandingCarriage(i) : ErrCode::ok) return err;
     builder.styleCarriages();
-    store(m_openStringerGeom, *builder.open);
+    m_openStringerGeom = builder.open->copy();
     stringers.transferContent(*builder.open);
   }
   builder.trimAtTop();
-  store(m_closedStringerGeom, *builder.closed);
+  m_closedStringerGeom = builder.closed->copy();
   stringers.transferContent(*builder.closed);
   builder.cutLevel(stringers, getStairs()->getMinHeight() + type.getBottomCutPlaneOffset(), false);
   return ErrCode::ok;
