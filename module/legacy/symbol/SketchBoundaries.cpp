@@ -33,11 +33,13 @@ bool hangTogether(const Stairs_Legacy& stairs, const Arr<EndInfo>& joint, CurveE
              StairsCurveData::getStairsCurveType(*third) == StairsCurveData::Boundary;
     });
   };
-  if (end == otherEnd)
-    return !stairs.runHasABoundary({&line}, nullptr) || !stairs.runHasABoundary({&other}, nullptr) || !hasThird({0, 1});
-  const bool isTop = isSideOf(runs.back(), end == 1 ? line : other),
-             isFoot = isSideOf(runs.front(), end == 1 ? other : line);
-  return !(isTop && isFoot) && !(isTop && hasThird({1})) && !(isFoot && hasThird({0}));
+  const auto isThere = [&](const RunBoundaryInfo& run, int itsEnd) {
+    return (end == itsEnd && isSideOf(run, line)) || (otherEnd == itsEnd && isSideOf(run, other));
+  };
+  const bool isTop = isThere(runs.back(), 1), isFoot = isThere(runs.front(), 0);
+  if (end != otherEnd) return !(isTop && isFoot) && !(isTop && hasThird({1})) && !(isFoot && hasThird({0}));
+  const bool areOfRuns = stairs.runHasABoundary({&line}, nullptr) && stairs.runHasABoundary({&other}, nullptr);
+  return !(isTop || isFoot || areOfRuns) || !hasThird({0, 1});
 }
 
 // Takes the line at `start` out of the list, and all that hang on it.
