@@ -3,6 +3,7 @@
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/DebugModes.h"
 #include "Tarvek/DebugOut.h"
+#include "curves/DrawnCurves.h"
 #include "layout/RiserCurves.h"
 #include "legacy/stairs/SketchDump.h"
 #include "legacy/stairs/Stairs_Legacy.h"
@@ -81,5 +82,5 @@ bool OldStairsElevationData::isStep(int tread) const {
   if (record.m_runType != StairsRunInfoType::Flat) return true;
   return record.m_startLine && record.m_endLine &&
          vecDist(record.m_startLine->evaluate(0.5, true), record.m_endLine->evaluate(0.5, true)) <
-             leastLanding * m_stairs.getTreadDepth();
+             leastLanding * m_stairs.getTreadDepth() - drawingTolerance;
 }
