@@ -110,12 +110,16 @@ Err StairsRunLayoutInfo::findAdjacentRisers(bool left, int segId, double param, 
   if (!boundary) return refuse("No boundary found.");
 
   const ChainPosition place{segId, param};
+  const bool goesUp = doesBoundaryGoUpstairs(left);
+  const auto liesBelow = [&](const ChainPosition& riser) {
+    return goesUp ? lessByIndexThenParam(riser, place) : lessByIndexThenParam(place, riser);
+  };
   RiserIterator next = begin();
   const RiserIntersectionInfo *infoBefore = nullptr, *infoAfter = nullptr;
   for (; !next.isDone(); ++next) {
     infoAfter = getRiserIntInfoPtr(next, left);
     if (!infoAfter) return refuse("No intersection info found.");
-    if (!lessByIndexThenParam(infoAfter->position(), place)) break;
+    if (!liesBelow(infoAfter->position())) break;
     infoBefore = infoAfter;
   }
   if (next.isDone()) infoAfter = nullptr;
@@ -124,16 +128,15 @@ Err StairsRunLayoutInfo::findAdjacentRisers(bool left, int segId, double param, 
   if (!ratio) return ErrCode::ok;
 
   // Beyond the outer risers up to the ends of the boundary.
-  const int lastSegment = boundary->numSegments() - 1;
-  const ChainPosition from =
-      infoBefore ? infoBefore->position() : ChainPosition{0, boundary->getEndParam(nullptr, 0, true)};
-  const ChainPosition to = infoAfter ? infoAfter->position()
-                                     : ChainPosition{lastSegment, boundary->getEndParam(nullptr, lastSegment, false)};
+  const auto endOfBoundary = [&](bool isHead) {
+    const int segment = isHead ? 0 : boundary->numSegments() - 1;
+    return ChainPosition{segment, boundary->getEndParam(nullptr, segment, isHead)};
+  };
+  const ChainPosition from = infoBefore ? infoBefore->position() : endOfBoundary(goesUp),
+                      to = infoAfter ? infoAfter->position() : endOfBoundary(!goesUp);
   const auto lengthTo = [&](const ChainPosition& end) {
     double length = 0;
-    bool reversed = false;
-    boundary->approxLength(nullptr, from.segId, from.param, end.segId, end.param, &length, nullptr, &reversed);
-    if (reversed && length > almostZero) dbgWarn(__FILE__, __LINE__, "Inner error.");
+    boundary->approxLength(nullptr, from.segId, from.param, end.segId, end.param, &length);
     return length;
   };
   const double total = lengthTo(to);
@@ -148,6 +151,10 @@ Err StairsRunLayoutInfo::getPositionBetweenRisers(bool left, const RiserIterator
   const RiserIntersectionInfo *from = getRiserIntInfoPtr(first, left), *to = getRiserIntInfoPtr(second, left);
   if (!from || !to) return refuse("No intersection info found.");
 
+  if (lessByIndexThenParam(to->position(), from->position())) {
+    std::swap(from, to);
+    proportion = 1 - proportion;
+  }
   double total = 0;
   if (const Err err = boundary->approxLength(nullptr, from->boundarySegId, from->boundaryParam, to->boundarySegId,
                                              to->boundaryParam, &total))

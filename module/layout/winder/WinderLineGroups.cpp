@@ -245,9 +245,10 @@ void reachAroundCorner(Group& tread, int side, const XYZ& corner) {
 
 Arr<Group> pairWinderLines(const StairsRunLayoutInfo& layout, const Arr<WinderLineInfo>& lines) {
   Arr<Group> groups;
+  const int innerSide = innerSideOf(layout);
   for (int i = 1; i < lines.count(); ++i) {
     Group& tread = groups.emplace_back(Group{{lines[i - 1], lines[i]}});
-    for (int side : {1, 0}) {
+    for (int side : {1 - innerSide, innerSide}) {
       if (const int segment = lines[i - 1].segments[side]; segment != lines[i].segments[side])
         reachAroundCorner(tread, side, boundaryOf(layout, side)->getCurve(segment)->getEnd(1));
       for (const WinderLineInfo& info : tread.lines) tread.points[side].push_back(info.evaluateWinderLineEnd(side));
@@ -348,12 +349,13 @@ Err findWinderLines(const StairsRunLayoutInfo& layout, double firstHeight, doubl
     return warnAnd("The group with less than 2 risers encountered.");
   WinderLineFinder finder(layout, firstHeight, riserHeight);
   if (const Err err = finder.generateInfoByWinder()) return err;
+  const std::array sides{innerSideOf(layout), 1 - innerSideOf(layout)};
   if (!risersOnly)
-    for (int side : {innerSideOf(layout), 1 - innerSideOf(layout)})
+    for (int side : sides)
       if (const Err err = finder.generateInfoByCorner(side)) return err;
   lines = std::move(finder.lines);
-  for (int side : {0, 1}) clearBulges(lines, *boundaryOf(layout, side), side);
-  for (int side : {0, 1}) spreadEnds(lines, side);
+  for (int side : sides) clearBulges(lines, *boundaryOf(layout, side), side);
+  for (int side : sides) spreadEnds(lines, side);
   return ErrCode::ok;
 }
 
