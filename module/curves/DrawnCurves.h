@@ -27,8 +27,8 @@ bool areEquallySteep(double slopeA, double slopeB, double length);
 bool coincideInPlan(const XYZ& a, const XYZ& b);
 bool isUprightLine(const GCurve& curve);
 
-// On one line or circle, whatever their spans and directions.
-bool lieOnOneDrawnCarrier(const GCurve& a, const GCurve& b);
+// On one line or circle but for the tolerance, whatever their spans and directions.
+bool lieOnOneDrawnCarrier(const GCurve& a, const GCurve& b, double tolerance = drawingTolerance);
 
 // The corner of two curves: where their carriers meet, the nearest to the point. Parallel lines have none, and neither
 // have curves on one carrier.

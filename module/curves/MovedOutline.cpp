@@ -144,24 +144,6 @@ void joinParallelEdges(CurveLoop& outline, const GapTagHelper* gapTags) {
   }
 }
 
-// Trimming takes ends next to each other for one. Solids need one point there: the corner of the two lines, else the
-// longer one ends where the other does.
-void settleCorners(CurveLoop& outline) {
-  for (int i = 0; i < outline.numCurves(); ++i) {
-    GCurve &before = *outline.getCurve(i), &after = *outline.getCurve((i + 1) % outline.numCurves());
-    const XYZ from = before.getEnd(1), to = after.getEnd(0);
-    if (const double gap = vecDist(from, to);
-        gap < almostZero || gap > vertexTolerance || !isArcOrLine(before) || !isArcOrLine(after))
-      continue;
-    const auto corner = findDrawnCorner(before, after, from);
-    const XYZ point = corner && vecDist(corner->point, from) < 2 * vertexTolerance ? corner->point
-                      : before.approxLength() > after.approxLength()               ? to
-                                                                                   : from;
-    bendEnd(before, 1, point);
-    bendEnd(after, 0, point);
-  }
-}
-
 // Solids that share an edge must not end it at two places that are one to the kernel. So a side gives way to the moved
 // edge beside it, and the curve at its other end takes its place. One that goes on in line with it stays where it is.
 void dropVanishingSides(CurveLoop& outline, const std::vector<const GCurve*>& moved, OwnerArr<GCurve>& dropped) {
@@ -352,7 +334,6 @@ Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, cons
   OwnerArr<GCurve> trimmed;
   if (const Err err = outline.trimCurvesToNbrs({.joinWhatCannotMeet = true, .gapTags = gapTags}, &trimmed, true))
     return err;
-  settleCorners(outline);
   dropVanishingSides(outline, moved, dropped);
   keepFirst(outline, order);
   while (cutAtCrossing(outline)) {
