@@ -138,6 +138,10 @@ void ADocument::deleteElementsDeferred(const ElementIdSet& ids) {
   m_regeneration->deleteDeferred(ids);
 }
 
+void ADocument::deleteUnlessMended(ElementId id) {
+  m_undo->isSubTransactionOpen() ? m_regeneration->leaveInDoubt(id) : deleteElementDeferred(id);
+}
+
 // -- Regeneration
 
 void ADocument::markAtomTouched(int kind, ElementId id, std::int64_t third) {

@@ -130,10 +130,17 @@ void Regeneration::markDue(Round& round) {
     m_graph->forEachComputing(atom, [&](RegenNode& node) {
       if (node.stepClass == stepClass) round.wake(node);
     });
+  if (mustJudgeDoubts())
+    for (ElementId id : std::exchange(m_pending.inDoubt, {}))
+      if (RegenNode* finish = m_graph->finishOf(id)) round.wake(*finish);
   for (const auto& step : std::exchange(m_pending.offered, {}))
     if (m_document.getElement(step->getAtom().id)) round.addStep(step);
   m_pending.isTouched.clear();
   round.fireAll(std::exchange(m_pending.touched, {}), nullptr);
+}
+
+bool Regeneration::mustJudgeDoubts() const {
+  return !m_pending.inDoubt.empty() && !m_document.undoStack().isSubTransactionOpen();
 }
 
 // In order of posting, those that are posted meanwhile included. One that throws stays to be done.

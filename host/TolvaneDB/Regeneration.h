@@ -27,6 +27,7 @@ struct PendingWork {
   std::vector<std::shared_ptr<AfterExecutionCallback>> callbacks;
   std::set<ElementId> deferredDeletions;
   std::set<StepKey> leftOver;
+  std::set<ElementId> inDoubt;             // elements to be finished once more outside every sub-transaction
   const ARuntimeClass* givenTo = nullptr;  // all of it comes from values that were given to elements of this class
 
   bool isEmpty() const;
@@ -77,12 +78,13 @@ class Regeneration {
   void offer(Owner<RegenStep> step);
   void post(Owner<AfterExecutionCallback> callback);
   void deleteDeferred(const ElementIdSet& ids);
+  void leaveInDoubt(ElementId id) { m_pending.inDoubt.insert(id); }
 
   bool isRunning() const { return m_depth > 0; }
   // While steps run, whatever they touch, post or delete is work of the round.
   bool isNodeRunning() const { return m_round != nullptr; }
   GeomStep* runningSolidStep() const;
-  bool hasPendingWork() const { return !m_pending.isEmpty(); }
+  bool hasPendingWork() const { return !m_pending.isEmpty() || mustJudgeDoubts(); }
   const PendingWork& pendingWork() const { return m_pending; }
   void setPendingWork(PendingWork pending) { m_pending = std::move(pending); }
   // While a value is given to an element of a class (see GivenValue in Command.h), what it leaves to do is marked so.
@@ -118,6 +120,7 @@ class Regeneration {
     Err result;
   };
 
+  bool mustJudgeDoubts() const;
   void noteAct();
   PendingWork& addWork();
   void runRound(std::vector<Answer>& answers);

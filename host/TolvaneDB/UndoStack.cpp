@@ -164,6 +164,15 @@ bool UndoStack::wasAddedInTransaction(ElementId id) const {
   return std::any_of(m_scopes.begin(), m_scopes.end(), [&](const auto& scope) { return scope->added.contains(id); });
 }
 
+const Element* UndoStack::asBeforeTransaction(const Element& element) const {
+  for (const auto& scope : m_scopes) {
+    if (scope->added.contains(element.getId())) return nullptr;
+    const auto changed = scope->changed.find(element.getId());
+    if (changed != scope->changed.end()) return as<Element>(changed->second.fields.get());
+  }
+  return &element;
+}
+
 std::vector<const AObject*> UndoStack::writtenObjects() const {
   std::set<ElementId> elements;
   std::set<int> infos;

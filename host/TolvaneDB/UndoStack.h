@@ -53,6 +53,8 @@ class UndoStack {
   const FailureList& failures() const { return m_failures; }
   FailureList failuresOfInnermostScope() const;
   bool wasAddedInTransaction(ElementId id) const;
+  // As it was when the transaction was opened; null when it was added since.
+  const Element* asBeforeTransaction(const Element& element) const;
   // What exists and was added or changed in the transaction.
   std::vector<const AObject*> writtenObjects() const;
 

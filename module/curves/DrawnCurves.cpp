@@ -95,6 +95,12 @@ bool lieOnOneDrawnCarrier(const GCurve& a, const GCurve& b, double tolerance) {
          });
 }
 
+double takeParamOfEndBeside(const GCurve& curve, double param) {
+  for (const int end : {0, 1})
+    if (coincideInPlan(curve.getEnd(end), curve.evaluate(param))) return curve.getEndParam(end);
+  return param;
+}
+
 bool isUprightLine(const GCurve& curve) {
   return as<GLine>(&curve) && coincideInPlan(curve.getEnd(0), curve.getEnd(1));
 }

@@ -25,6 +25,8 @@ bool areEquallySteep(double slopeA, double slopeB, double length);
 
 // The piece between them stands upright.
 bool coincideInPlan(const XYZ& a, const XYZ& b);
+// Of a place on the curve: that of the end with which it coincides, so that no hair of the curve lies between them.
+double takeParamOfEndBeside(const GCurve& curve, double param);
 bool isUprightLine(const GCurve& curve);
 
 // On one line or circle but for the tolerance, whatever their spans and directions.

@@ -1,5 +1,7 @@
 #include "layout/TreadRunRecords.h"
 
+#include "curves/DrawnCurves.h"
+
 namespace {
 constexpr double sameDirection = pi / 1800;  // radians
 
@@ -29,7 +31,8 @@ void makeRuns(const TreadRunSource& source, OwnerArr<StairsTreadInfo>& treads, O
   }
 }
 
-// A step of its own with neither the depth nor the pitch of its neighbours carries no slope.
+// A step of its own with neither the depth nor the pitch of its neighbours carries no slope. The type of a tread tells
+// whole depths to 1e-9, which no drawn one has.
 void flattenOddSteps(const TreadRunSource& source, OwnerArr<StairsTreadInfo>& treads, OwnerArr<StairsRunInfo>& runs) {
   for (auto& run : runs) {
     if (run->m_runType == StairsRunInfoType::Flat || run->m_lastRiser - run->m_firstRiser >= 2) continue;
@@ -38,7 +41,9 @@ void flattenOddSteps(const TreadRunSource& source, OwnerArr<StairsTreadInfo>& tr
       if (source.treadDepth * 1.75 > (high.v - low.v) * (low.u + high.u) / 2) continue;
     }
     StairsTreadInfo& tread = *treads[static_cast<std::size_t>(run->m_firstRiser)];
-    if (tread.m_treadType != StairsTreadType::Other) continue;
+    if (tread.m_treadType != StairsTreadType::Other ||
+        std::abs(tread.m_actDepth - source.treadDepth) <= drawingTolerance)
+      continue;
     setRunInfoElevationAndType(*run, source.heightAtRiser(run->m_firstRiser));
     tread.m_runType = StairsRunInfoType::Flat;
   }

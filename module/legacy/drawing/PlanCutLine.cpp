@@ -84,9 +84,10 @@ struct SideOfTreads {
     const auto slant = [&](const BoundaryPlace& place) {
       return std::abs(vecDot(boundary[place.index].m_pCurve->unitTangent(place.param), across));
     };
+    constexpr double drawnSlant = 0.002;  // below which two curves are alike
     for (const int index : {foot.index - 1, foot.index + 1})
       if (const auto param = boundary.isValidIndex(index) ? findOn(index, riser) : std::nullopt)
-        if (const BoundaryPlace place{index, *param}; slant(place) < slant(foot) - almostZero) foot = place;
+        if (const BoundaryPlace place{index, *param}; slant(place) < slant(foot) - drawnSlant) foot = place;
     return foot;
   }
 

@@ -20,7 +20,7 @@ void HostCurvePairs::add(const CurveLoop& loop, bool isHelical, double planHeigh
 // The start of a curve does not take the height at which another ends, nor its end that at which another starts.
 std::optional<double> HostCurvePairs::getHeightAtCurveParam(const GCurve& curve, double param, int firstPair) const {
   const auto isAtEnd = [](const GCurve& of, int end, double at) {
-    return std::abs(at - of.getEndParam(end)) < almostZero;
+    return coincideInPlan(of.evaluate(at), of.getEnd(end));
   };
   std::optional<double> height;
   double least = std::numeric_limits<double>::max();
@@ -48,7 +48,7 @@ std::optional<HeightProfile> HostCurvePairs::buildHeightProfileOnCurve(const GCu
   const auto visit = [&, end = end](const Pair& pair, int pairEnd) {
     const CurveNearest foot = curve.closestPoint(pair.flat->getEnd(pairEnd), false);
     const double ahead = foot.param - profile.back().first;
-    if (foot.distance > vertexTolerance || ahead < -almostZero) return !hasVertex;
+    if (foot.distance > vertexTolerance || ahead < -vertexTolerance) return !hasVertex;
     hasVertex = true;
     if (ahead < vertexTolerance) return true;
     if (end - foot.param < vertexTolerance) return false;
@@ -68,8 +68,7 @@ void alignFlatLineProfilesWithNextSlope(const CurveLoop& curves, Arr<HeightProfi
     HeightProfile &level = profiles[i - 1], &sloped = profiles[i];
     const GLine *first = as<GLine>(curves.getCurve(i - 1)), *second = as<GLine>(curves.getCurve(i));
     if (level.size() != 2 || sloped.size() != 2 || !first || !second || second->approxLength() < almostZero ||
-        std::abs(level[0].second - level[1].second) > almostZero ||
-        !vecsAreParallel(first->getDirVec(), second->getDirVec()))
+        std::abs(level[0].second - level[1].second) > almostZero || !findDrawnSense(*first, *second))
       continue;
     const double slope = (sloped[1].second - sloped[0].second) / second->approxLength(), length = first->approxLength();
     if (slope < almostZero || sloped[0].second + almostZero <= (length - distance) * slope + level[0].second) continue;

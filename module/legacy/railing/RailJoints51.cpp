@@ -2,6 +2,7 @@
 
 #include "Orbisk/Relations.h"
 #include "Tarvek/Vectors.h"
+#include "curves/DrawnCurves.h"
 #include "sweep/SweepCurves.h"
 
 namespace {
@@ -88,7 +89,7 @@ RailConnection51 joinRailCurves(RailPiece51& next, const RailPiece51& previous, 
   if (next.isLevel() == previous.isLevel())
     return {.needsNewSweep = !next.isLevel() || std::abs(next.startHeight - previous.startHeight) > almostZero};
   const GLine *a = as<GLine>(next.flat.get()), *b = as<GLine>(previous.flat.get());
-  if ((a && b && vecsAreParallel(a->getDirVec(), b->getDirVec())) || curvesAreCoincident(*next.flat, *previous.flat))
+  if ((a && b && findDrawnSense(*a, *b)) || lieOnOneDrawnCarrier(*next.flat, *previous.flat))
     return makeRailConnector(next, last, leastLength);
   return (next.isLevel() ? joinLevelToSloped : joinSlopedToLevel)(next, previous, last, leastLength, reachesBack);
 }

@@ -7,6 +7,7 @@
 #include "Orbisk/Relations.h"
 #include "Velkin/DBViewPlan.h"
 #include "Velkin/Sketch.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 #include "legacy/drawing/PlanCurveCutter.h"
 #include "legacy/railing/OldestRailing.h"
@@ -21,7 +22,7 @@ constexpr int firstRailPlanTag = 1 << 30;
 // The curve and the one before it end where they meet, unless nothing would be left of them.
 void joinRailSideCurve51(CurveLoop& side, Owner<GCurve> curve) {
   GCurve* last = side.last();
-  if (const auto meeting = last ? intersectCurvesNearPnt(*last, *curve, curve->getEnd(0)) : std::nullopt) {
+  if (const auto meeting = last ? findDrawnCorner(*last, *curve, curve->getEnd(0)) : std::nullopt) {
     const double end = last->settleParam(meeting->paramA), start = curve->settleParam(meeting->paramB);
     if (start < curve->getEndParam(1) - almostZero) curve->setEndParam(0, start);
     if (end > last->getEndParam(0) + almostZero) last->setEndParam(1, end);

@@ -40,9 +40,16 @@ Arr<RiserCrossed> crossRisers(const Stairs_Legacy& stairs, const GCurve& curve, 
   return risers;
 }
 
-bool runsAgainstRisers(Arr<RiserCrossed> risers) {
+// Of the place at which a drawn curve crosses a drawn riser.
+double getParamTolerance(const GCurve& curve) {
+  const double speed = vecLength(curve.firstDerivative(curve.getEndParam(0)));
+  return speed > almostZero ? vertexTolerance / speed : vertexTolerance;
+}
+
+bool runsAgainstRisers(Arr<RiserCrossed> risers, const GCurve& curve) {
   std::erase_if(risers, [](const RiserCrossed& riser) { return !riser.meetings; });
-  return std::ranges::any_of(risers, [&](const auto& riser) { return riser.param < risers[0].param - almostZero; });
+  return std::ranges::any_of(
+      risers, [&](const RiserCrossed& riser) { return riser.param < risers[0].param - getParamTolerance(curve); });
 }
 
 // The first stretch of risers that the curve crosses in their order.
@@ -54,15 +61,14 @@ struct StretchOfRisers {
 
 StretchOfRisers findStretch(const Arr<RiserCrossed>& risers, const GCurve& curve) {
   const auto [start, end] = curve.getEndParams();
-  const double speed = vecLength(curve.firstDerivative(start));
-  const double tolerance = speed > almostZero ? vertexTolerance / speed : vertexTolerance;
+  const double tolerance = getParamTolerance(curve);
   StretchOfRisers stretch;
   bool lost = false;
   double previous = 0;
   for (const RiserCrossed& riser : risers) {
     lost |= !riser.meetings && stretch.count > 0;
     if (!riser.meetings) continue;
-    if (lost && previous + almostZero > riser.param) break;
+    if (lost && previous + tolerance > riser.param) break;
     previous = riser.param;
     if (std::abs(riser.param - start) < tolerance) {
       stretch.first = riser;
@@ -112,7 +118,8 @@ void followEachRiser(const Stairs_Legacy& stairs, const GCurve& curve, Arr<Riser
   const StairsElevationEngine engine(path, &treads);
   for (int end : {0, 1}) {
     const double param = curve.getEndParam(end);
-    if (!points.empty() && doublesAlmostEqual((end ? points.back() : points.front()).first, param)) continue;
+    if (!points.empty() && std::abs((end ? points.back() : points.front()).first - param) <= getParamTolerance(curve))
+      continue;
     if (const auto tread = engine.getHeightAtPoint(curve.getEnd(end), {-1e30, 1e30}))
       points.insertAt(end ? points.size() : 0, {param, tread->elevation});
   }
@@ -157,7 +164,7 @@ class Stairs_LegacyHeightHelper : public HeightHelper {
     const StairsSym_Legacy *own = stairs().getStairsSym_Legacy(), *its = other ? other->getStairsSym_Legacy() : nullptr;
     const auto areEqual = [&](const BdryCurveInfo& a, const BdryCurveInfo& b) {
       const GCurve *first = findSketchCurve(stairs(), a.m_id), *second = findSketchCurve(stairs(), b.m_id);
-      return first && second && StairsRailingGeometryUtils::areCurvesEqual(first, second, almostZero);
+      return first && second && StairsRailingGeometryUtils::areCurvesEqual(first, second, vertexTolerance);
     };
     return own && its && std::abs(stairs().getMinHeight() - other->getMinHeight()) <= almostZero &&
            std::abs(stairs().getMaxHeight() - other->getMaxHeight()) <= almostZero &&
@@ -192,7 +199,7 @@ std::optional<std::array<double, 2>> getCurveEndHeightsOverRisers(const Stairs_L
   if ((count == 1 && startsOnRiser) || spansLanding) return {{first.height, first.height}};
 
   const auto [start, end] = curve.getEndParams();
-  const bool hasSlope = count >= 2 && last.param - first.param >= almostZero;
+  const bool hasSlope = count >= 2 && last.param - first.param >= getParamTolerance(curve);
   const double slope = hasSlope                    ? (last.height - first.height) / (last.param - first.param)
                        : end - start >= almostZero ? count * stairs.getRiserHeight() / (end - start)
                                                    : 0;
@@ -208,7 +215,7 @@ Err getHeightsAlongCurveOverStairs(const Stairs_Legacy& stairs, const GCurve& cu
   const auto startHeight = hints.empty() ? std::nullopt : std::optional(hints[0].second);
   const bool isFlat = hints.count() >= 2 && std::abs(hints[1].second - hints[0].second) <= almostZero;
   const Arr<RiserCrossed> risers = crossRisers(stairs, curve, startHeight);
-  if (stairs.getStairsVersion() > 2 && !runsAgainstRisers(risers))
+  if (stairs.getStairsVersion() > 2 && !runsAgainstRisers(risers, curve))
     if (const auto ends = getCurveEndHeightsOverRisers(stairs, curve, startHeight, isFlat)) {
       points = {{curve.getEndParam(0), (*ends)[0]}, {curve.getEndParam(1), (*ends)[1]}};
       return ErrCode::ok;

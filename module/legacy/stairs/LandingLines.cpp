@@ -22,23 +22,15 @@ std::optional<std::array<CurveElem*, 2>> findSidesOfRuns(const Stairs_Legacy& st
   return lines[0] && lines[1] ? std::optional(lines) : std::nullopt;
 }
 
-bool boundsLanding(const Stairs_Legacy& stairs, CurveElem* line) {
-  return line && StairsCurveData::getStairsCurveType(*line) == StairsCurveData::Boundary &&
-         !stairs.runHasABoundary({line}, nullptr);
-}
-
 std::optional<OwnerArr<GCurve>> computeCurves(const Stairs_Legacy& stairs, const LandingSide& side) {
   Owner<LandingCurves> landing = stairs.layOutLanding(stairs.findRunIdx(side.runLine));
   if (!landing) return {};
   return side.isLeft ? landing->relinquishLeftBoundary() : landing->relinquishRightBoundary();
 }
 
-bool areAt(const Arr<CurveElem*>& lines, const OwnerArr<GCurve>& curves) {
-  return std::ranges::equal(lines, curves, [](const CurveElem* line, const Owner<GCurve>& curve) {
-    const auto isNear = [&](double at) {
-      return vecLength2d(line->getGeomCurve()->evaluate(at, true) - curve->evaluate(at, true)) <= drawingTolerance;
-    };
-    return isNear(0) && isNear(0.5) && isNear(1);
+bool isAt(const CurveElem* line, const Owner<GCurve>& curve) {
+  return std::ranges::all_of(std::array{0., 0.5, 1.}, [&](double at) {
+    return vecLength2d(line->getGeomCurve()->evaluate(at, true) - curve->evaluate(at, true)) <= drawingTolerance;
   });
 }
 
@@ -77,41 +69,47 @@ void leaveJointsThatCameApart(const Arr<CurveElem*>& lines) {
 
 }  // namespace
 
-std::optional<Arr<CurveElem*>> findLandingLines(const Stairs_Legacy& stairs, const LandingSide& side) {
+// Lines of other landings may end in the same corners, so what is joined does not tell the way.
+std::optional<Arr<ElementId>> findLaidOutLines(const Stairs_Legacy& stairs, const LandingSide& side,
+                                               const LandingLines& others) {
+  const auto curves = computeCurves(stairs, side);
   const auto sides = findSidesOfRuns(stairs, side);
-  if (!sides) return {};
-  Arr<CurveElem*> lines;
-  const CurveElem* line = (*sides)[0];
-  for (int end = 1;;) {
-    if (line->getCurveDriver()->isAttachedAtEndToOtherControl(end, (*sides)[1]->getId(), 0)) return lines;
-    CurveElem* next = nullptr;
-    for (const EndInfo& joined : line->getCurveDriver()->getElemsAtControlJoin(end)) {
-      auto* other = stairs.getOther<CurveElem>(joined.id);
-      if (joined.end == EndInfo::inside || other == line || !boundsLanding(stairs, other)) continue;
-      if (next || std::ranges::count(lines, other)) return {};
-      next = other;
-      end = 1 - joined.end;
-    }
-    if (!next) return {};
-    lines.append(next);
-    line = next;
+  if (!curves || !sides) return {};
+  Arr<CurveElem*> free = stairs.getSketchLines(StairsCurveData::Boundary);
+  std::erase_if(free, [&](CurveElem* line) {
+    return stairs.runHasABoundary({line}, nullptr) || std::ranges::any_of(others, [&](const auto& other) {
+             return std::ranges::count(other.second, line->getId()) > 0;
+           });
+  });
+  Arr<ElementId> lines;
+  const CurveElem* before = (*sides)[0];
+  const auto goOn = [&](const CurveElem* line) {
+    const bool isJoined = before->getCurveDriver()->isAttachedAtEndToOtherControl(1, line->getId(), 0);
+    before = line;
+    return isJoined;
+  };
+  for (const Owner<GCurve>& curve : *curves) {
+    const auto line = std::ranges::find_if(free, [&](const CurveElem* each) { return isAt(each, curve); });
+    if (line == free.end() || !goOn(*line)) return {};
+    lines.append((*line)->getId());
+    free.erase(line);
   }
+  return goOn((*sides)[1]) ? std::optional(lines) : std::nullopt;
 }
 
-bool isLaidOut(const Stairs_Legacy& stairs, const LandingSide& side) {
-  const auto lines = findLandingLines(stairs, side);
-  const auto curves = lines ? computeCurves(stairs, side) : std::nullopt;
-  return curves && areAt(*lines, *curves);
+bool areLaidOut(const Stairs_Legacy& stairs, const LandingSide& side, const Arr<ElementId>& lines) {
+  const auto curves = computeCurves(stairs, side);
+  return curves && std::ranges::equal(findSketchLines(stairs, lines), *curves, isAt);
 }
 
-void layOut(Stairs_Legacy& stairs, const std::set<LandingSide>& sides) {
+void layOut(Stairs_Legacy& stairs, const LandingLines& landings) {
   std::vector<Arr<CurveElem*>> chains;
-  for (const LandingSide& side : sides) {
-    const auto lines = findLandingLines(stairs, side);
-    auto curves = lines ? computeCurves(stairs, side) : std::nullopt;
+  for (const auto& [side, lines] : landings) {
+    auto curves = computeCurves(stairs, side);
     if (!curves) continue;
     const auto [lower, upper] = *findSidesOfRuns(stairs, side);
-    Arr<CurveElem*>& chain = chains.emplace_back(replaceCurves(stairs, *lines, std::move(*curves)));
+    Arr<CurveElem*>& chain =
+        chains.emplace_back(replaceCurves(stairs, findSketchLines(stairs, lines), std::move(*curves)));
     chain.insertAt(0, lower);
     chain.append(upper);
   }

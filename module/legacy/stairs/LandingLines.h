@@ -1,5 +1,5 @@
 #pragma once
-#include <set>
+#include <map>
 
 #include "Lumora/GCurve.h"
 #include "TolvaneDB/Element.h"
@@ -15,12 +15,14 @@ struct LandingSide {
   auto operator<=>(const LandingSide&) const = default;
 };
 
-// From the lower run to the upper one, without the lines that belong to them. None when no such chain is joined.
-std::optional<Arr<CurveElem*>> findLandingLines(const Stairs_Legacy& stairs, const LandingSide& side);
+// From the lower run to the upper one, without the lines that belong to them.
+using LandingLines = std::map<LandingSide, Arr<ElementId>>;
 
-// Whether the lines lie where they would be laid out between the runs as these are now.
-bool isLaidOut(const Stairs_Legacy& stairs, const LandingSide& side);
+// None unless they lie where they would be laid out between the runs as these are now. Those of the others are taken.
+std::optional<Arr<ElementId>> findLaidOutLines(const Stairs_Legacy& stairs, const LandingSide& side,
+                                               const LandingLines& others);
+bool areLaidOut(const Stairs_Legacy& stairs, const LandingSide& side, const Arr<ElementId>& lines);
 
 // Moves, adds and deletes lines. Only between the rounds of a regeneration. Where there is no room for a landing, the
 // runs come apart.
-void layOut(Stairs_Legacy& stairs, const std::set<LandingSide>& sides);
+void layOut(Stairs_Legacy& stairs, const LandingLines& landings);

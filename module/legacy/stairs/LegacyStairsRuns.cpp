@@ -25,7 +25,7 @@ std::optional<ArcRunEndInfo> findCommonCircle(const GArc* previous, const GArc* 
                        next->getYVec(),
                        next->getRadius(),
                        start,
-                       doublesAlmostEqual(end - start, twoPi) ? start : end,
+                       (start + twoPi - end) * next->getRadius() <= drawingTolerance ? start : end,
                        width};
 }
 
@@ -187,7 +187,8 @@ Owner<LandingCurves> Stairs_Legacy::layOutLanding(int runIndex) const {
 }
 
 bool Stairs_Legacy::hasLandingsToLayOut() const {
-  return std::ranges::any_of(m_followingLandings, [&](const LandingSide& side) { return !isLaidOut(*this, side); });
+  return std::ranges::any_of(m_followingLandings,
+                             [&](const auto& landing) { return !areLaidOut(*this, landing.first, landing.second); });
 }
 
 // Before any of its lines has moved.
@@ -195,8 +196,9 @@ void Stairs_Legacy::noteLandingsBeside(int runIndex) {
   for (const int lower : {runIndex - 1, runIndex})
     for (const bool isLeft : {true, false})
       if (const LandingSide side{getOneRunId(lower), isLeft};
-          side.runLine.isValid() && !m_followingLandings.contains(side) && isLaidOut(*this, side))
-        m_followingLandings.insert(side);
+          side.runLine.isValid() && !m_followingLandings.contains(side))
+        if (auto lines = findLaidOutLines(*this, side, m_followingLandings))
+          m_followingLandings.emplace(side, std::move(*lines));
 }
 
 void Stairs_Legacy::convertStairsGLinesToCurveElems(ADocument*) {

@@ -4,6 +4,7 @@
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
 #include "curves/CurveArrays.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 #include "layout/StairsContourLoop.h"
 #include "legacy/stairs/OldStairsElevationData.h"
@@ -176,7 +177,7 @@ double OldStairsRailingHostHelper::getPerTreadCorrectionFactor(const BaseRailing
   const Stairs_Legacy* stairs = getLegacyStairs();
   for (int i = 0; arc && stairs && i < stairs->getNumRuns(); ++i)
     if (const auto* run = as<GArc>(findSketchCurve(*stairs, stairs->getOneRunId(i)));
-        run && vecAlmostEqual(atHeight(run->getCenter(), 0), atHeight(arc->getCenter(), 0)))
+        run && vecLength2d(run->getCenter() - arc->getCenter()) <= drawingTolerance)
       return run->getRadius() > almostZero ? arc->getRadius() / run->getRadius() : 1;
   return 1;
 }

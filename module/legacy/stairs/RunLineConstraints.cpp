@@ -89,9 +89,8 @@ class MoveStairsCurveStep : public RegenStep {
       for (ElementId line : {run.m_runId, run.m_leftBdryId, run.m_rightBdryId}) ids.insert(line);
       for (ElementId riser : run.m_orderedRiserIds) ids.insert(riser);
     }
-    for (const LandingSide& side : stairs.getFollowingLandings())
-      for (const CurveElem* line : findLandingLines(stairs, side).value_or(Arr<CurveElem*>()))
-        ids.insert(line->getId());
+    for (const auto& [side, lines] : stairs.getFollowingLandings())
+      for (ElementId line : lines) ids.insert(line);
     return MovePickPredicate(ids);
   }
 
@@ -221,7 +220,7 @@ class CheckRiserConstrainedStep : public RegenStep {
       // Its boundaries may cut it a hair shorter or longer.
       const auto isAt = [&](int end, const XYZ& place) {
         return vecDist(riser->getEnd(end), place) <= drawingTolerance &&
-               riser->closestPoint(place, true).distance <= almostZero;
+               riser->closestPoint(place, true).distance <= vertexTolerance;
       };
       if (isAt(0, left) && isAt(1, right)) return false;
     }

@@ -152,7 +152,7 @@ class Stairs_Legacy : public Element {
   Owner<LandingCurves> layOutLanding(int runIndex) const;
   // Sides of landings that the system laid out follow their runs after the round. What rests on the sketch waits.
   bool hasLandingsToLayOut() const;
-  const std::set<LandingSide>& getFollowingLandings() const { return m_followingLandings; }
+  const LandingLines& getFollowingLandings() const { return m_followingLandings; }
   void convertStairsGLinesToCurveElems(ADocument* document);
   // What is still to be sketched, or the given length as far as it is allowed; an angle on an arc.
   virtual double getRemainingRunLength(double length, const GArc* arc, ElementId runLine) const;
@@ -325,7 +325,7 @@ class Stairs_Legacy : public Element {
   ADocument* m_pADoc = nullptr;
 
   // Not stored.
-  std::set<LandingSide> m_followingLandings;
+  LandingLines m_followingLandings;
   double m_currentRunLength = 0;
   bool m_skipNextHeightUpdate = false;  // the user chose the number of risers
   bool m_allowSquareLandingSnapping = false;

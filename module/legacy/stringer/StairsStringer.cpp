@@ -1,7 +1,7 @@
 #include "legacy/stringer/StairsStringer.h"
 
 #include "Lumora/GRep.h"
-#include "Orbisk/Relations.h"
+#include "curves/DrawnCurves.h"
 #include "frame/AscendraFailures.h"
 #include "frame/StairsRailsWarningsTable.h"
 #include "legacy/stairs/StairsAttributes.h"
@@ -49,7 +49,7 @@ void appendTrimmedOffsetCurve(OwnerArr<GCurve>& chain, Owner<GCurve> curve) {
       return on.settleParam(std::ranges::min(
           params, {}, [&](double param) { return std::abs(on.settleParam(param) - on.getEndParam(end)); }));
     };
-    if (const CurveMeetings cuts = intersectCurves(last, *curve, false, false);
+    if (const CurveMeetings cuts = findDrawnMeetings(last, *curve, false, false);
         !cuts.paramsA.empty() && !cuts.paramsB.empty()) {
       const double start = nearest(*curve, cuts.paramsB, 0), end = nearest(last, cuts.paramsA, 1);
       if (start > curve->getEndParam(1) + almostZero) return;

@@ -99,7 +99,9 @@ class RiserPlacer {
             &end.onBoundary, nullptr, false, m_stairs.getStairsVersion() > 2))
       return {};
     if (only >= 0) end.index = only;
-    BdryCurveInfo::normalizeParam(end.onBoundary, boundary[static_cast<std::size_t>(end.index)]);
+    const BdryCurveInfo& met = boundary[static_cast<std::size_t>(end.index)];
+    BdryCurveInfo::normalizeParam(end.onBoundary, met);
+    end.onBoundary = takeParamOfEndBeside(*met.m_pCurve, end.onBoundary);
     return end;
   }
 

@@ -103,7 +103,7 @@ bool SketchChains::hasClosedChain() const {
     // One that turns back on the line that it came on encloses nothing.
     return !std::ranges::all_of(chain, [&](const BdryCurveInfo& piece) {
       return as<GLine>(piece.m_pCurve.get()) && lieOnOneDrawnCarrier(*piece.m_pCurve, *chain.front().m_pCurve);
-    }) && vecDist(chain.back().m_pCurve->getEnd(0), chain.front().m_pCurve->getEnd(1)) <= almostZero;
+    }) && coincideInPlan(chain.back().m_pCurve->getEnd(0), chain.front().m_pCurve->getEnd(1));
   });
 }
 

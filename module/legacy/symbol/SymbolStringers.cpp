@@ -1,5 +1,6 @@
 // The side and middle stringers of a sketched stairs, and the carriages under its landings.
 #include "curves/GeneratedIds.h"
+#include "curves/MovedOutline.h"
 #include "frame/Warn.h"
 #include "layout/RiserCurves.h"
 #include "legacy/stairs/OldStairsElevationData.h"
@@ -43,7 +44,8 @@ void buildMiddleStringerLoops(const StairsSweepPath& path, int index, double thi
         curve->setId(getGeomGeneratorCurveId(&generator, SymbolKey::middleStringerInPlan, middle.getId(), ~side));
         sides[side].append(std::move(curve));
       }
-    if (i + 1 < segments.size() && vecDist(middle.getEnd(1), segments[i + 1]->getFlatCurve()->getEnd(0)) <= almostZero)
+    if (i + 1 < segments.size() &&
+        vecDist(middle.getEnd(1), segments[i + 1]->getFlatCurve()->getEnd(0)) <= vertexTolerance)
       continue;
     for (CurveLoop& side : sides) side.trimCurvesToNbrs({}, nullptr, false);
     if (auto& [outline, other] = sides; !outline.isEmpty() && !other.isEmpty()) {
@@ -88,6 +90,9 @@ class StringerBuilder {
       m_build.warn(SymbolWarning::sideStringer);
       return ErrCode::ok;
     }
+    if (kind == SideStringer::Open)
+      for (const Owner<StairsSweepSegment>& segment : path->getSegments())
+        m_besideTreads.appendCopy(*segment->getFlatCurve());
     return path->makeSweepGeometry();
   }
 
@@ -131,6 +136,7 @@ class StringerBuilder {
             {.front = -m_data.treadRearOffset, .left = -inset, .right = -inset}, SymbolKey::landingCarriageOutline,
             tread, m_symbol.getLeftBdry(), m_symbol.getRightBdry()))
       return err;
+    takeSidesOf(m_besideTreads, outline);
     const auto index = static_cast<unsigned>(tread);
     Owner<CurveLoop> profile =
         makeStringerProfileLoop(&m_build.generator, m_data.stringerThickness, m_data.landingCarriageHeight, index);
@@ -173,6 +179,7 @@ class StringerBuilder {
   const SweepInfoData m_data;
   const OldStairsElevationData m_elevations;
   std::array<Owner<StairsSweepPath>, 2> m_sides;  // over the nosings
+  CurveLoop m_besideTreads;                       // the plans of the carriages there
 };
 
 }  // namespace

@@ -190,7 +190,8 @@ void BalusterLayout::createOneBalusterAtPos(const BalusterInfo& baluster, const 
   for (int i = 0; i < sequence.count; ++i) {
     const int segment = (sequence.start + i) % numSegments();
     const double length = curve(segment).approxLength();
-    if (position < length + almostZero && length >= almostZero) {
+    if (position < length + vertexTolerance && length >= almostZero) {
+      position = std::min(position, length);
       const double distance = m_starts[static_cast<std::size_t>(segment)] + position;
       if (isTaken(baluster, distance)) return;
       m_standing.emplace(distance, baluster);

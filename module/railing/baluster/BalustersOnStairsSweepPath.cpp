@@ -27,7 +27,7 @@ Err BalustersOnStairsSweepPath::findStanding(const BalusterPlace& place, const F
   // A corner post stands on the higher of its two segments, and reaches down to the lower.
   const StairsSweepSegment& own = segmentAt(place.segment);
   const double step = place.following ? segmentAt(*place.following).getHeight(0) - own.getHeight(1) : 0;
-  const bool stepsUp = step > almostZero;
+  const bool stepsUp = step > vertexTolerance;
   const int index = stepsUp ? *place.following : place.segment;
   const StairsSweepSegment& segment = segmentAt(index);
   const Spot spot{static_cast<std::size_t>(index), segment,
@@ -75,10 +75,10 @@ double BalustersOnStairsSweepPath::getHeightShiftForBalusterBottom(const Spot& s
   const OwnerArr<StairsSweepSegment>& segments = m_baseline.getSegments();
   for (std::size_t j = 0; j < segments.size(); ++j) {
     const double length = segments[j]->getFlatCurve()->approxLength();
-    if (distance < length + almostZero) {
+    if (distance < length + vertexTolerance) {
       if (length < almostZero) return 0;
-      double height = segments[j]->getHeightAtParam(distance / length, true);
-      if (distance > length - almostZero && j + 1 < segments.size())
+      double height = segments[j]->getHeightAtParam(std::min(distance / length, 1.), true);
+      if (distance > length - vertexTolerance && j + 1 < segments.size())
         height = std::min(height, segments[j + 1]->getHeight(0));
       return spot.segment.getHeightAtParam(spot.param, true) - height;
     }

@@ -1,5 +1,7 @@
 #include "railing/baluster/TopRailTrimData.h"
 
+#include "Lumora/CurveTools.h"
+#include "Orbisk/Plane.h"
 #include "Orbisk/Relations.h"
 #include "Sorvik/FamilySymbol.h"
 #include "curves/DrawnCurves.h"
@@ -50,17 +52,29 @@ struct BalusterAxis {
   std::optional<SurfaceHeight> stop = {};
   double besideCurve = HUGE_VAL;  // in plan, from the curve that gave the stop
 
+  // A drawn rail passes over the baluster but for a hair.
+  GLine bringUnder(const GCurve& curve) const {
+    GLine axis = line;
+    const Owner<GCurve> plan = projectCurveOnToPlane(curve, Plane());
+    const CurveNearest foot = plan ? plan->closestPoint(atHeight(line.getEnd(0), 0), true) : CurveNearest();
+    if (plan && foot.distance < drawingTolerance) axis.move(foot.point - atHeight(line.getEnd(0), 0));
+    return axis;
+  }
+
   // The nearest curve counts, of those that meet above the baluster the lowest, and of those at one height the
   // steepest, whose underside is the lowest.
   void meetCurve(const GCurve& curve, double farthest) {
-    const std::optional<CurveMeeting> meeting = intersectCurvesNearPnt(curve, line, line.getEnd(0));
+    const GLine axis = bringUnder(curve);
+    const std::optional<CurveMeeting> meeting = intersectCurvesNearPnt(curve, axis, axis.getEnd(0));
     if (!meeting) return;
     const double beside = vecLength2d(curve.closestPoint(meeting->point, false).point - meeting->point);
-    const double height = vecDist(meeting->point, line.getEnd(0));
+    const double height = vecDist(meeting->point, axis.getEnd(0));
     if (beside > farthest || beside >= besideCurve + vertexTolerance) return;
     const XYZ tangent = curve.firstDerivative(meeting->paramA);
-    const double angle =
-        std::atan2(vecDot(tangent, along) < -almostZero ? -tangent.z : tangent.z, vecLength2d(tangent));
+    // Square to the baluster's own segment it runs neither way.
+    const bool runsBack = vecDot(tangent, along) < -almostZero &&
+                          !findDrawnSense(vecCross(zAxis, tangent), along, curve.approxLength());
+    const double angle = std::atan2(runsBack ? -tangent.z : tangent.z, vecLength2d(tangent));
     if (beside > besideCurve - vertexTolerance) {
       const double above = height - stop->elevation;
       if (above > vertexTolerance || (above > -vertexTolerance && std::abs(angle) <= std::abs(stop->angle))) return;

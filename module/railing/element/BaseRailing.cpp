@@ -165,7 +165,7 @@ Err BaseRailing::finishOrGetParents(Arr<Atom>* parents) {
     return Element::finishOrGetParents(parents);
   }
   if (hasLostItsPath() || hasLostItsStoreys(*this))
-    getDocument()->deleteElementDeferred(getId());
+    getDocument()->deleteUnlessMended(getId());
   else if (const Err err = regenBaseRailingGInsts())
     return err;
   return Element::finishOrGetParents(nullptr);

@@ -38,8 +38,12 @@ Owner<GCurve> offsetOrMove(const GCurve& curve, double distance, const XYZ& norm
 // The point is the centre, and the parameters are normalised. The curves turn clockwise about the normal.
 std::optional<CurveMeeting> findFilletCentre(const GCurve& before, const GCurve& after, double radius,
                                              const XYZ& normal) {
-  const Owner<GCurve> first = offsetOrMove(before, radius, normal, before.unitTangent(1, true)),
-                      second = offsetOrMove(after, radius, normal, after.unitTangent(0, true));
+  // Drawn lines turn in one plane but for a hair, by which their offsets would pass each other.
+  const auto moveInwards = [&, plane = Plane(before.getEnd(1), normal)](const GCurve& curve, int end) {
+    const Owner<GCurve> flat = as<GLine>(&curve) ? projectCurveOnToPlane(curve, plane) : curve.copy();
+    return flat ? offsetOrMove(*flat, radius, normal, flat->unitTangent(end, true)) : nullptr;
+  };
+  const Owner<GCurve> first = moveInwards(before, 1), second = moveInwards(after, 0);
   const auto meeting = first && second ? intersectCurvesNearPnt(*first, *second, before.getEnd(1)) : std::nullopt;
   if (!meeting) return {};
   if (meeting->paramA < first->getEndParam(0) - almostZero || meeting->paramB > second->getEndParam(1) + almostZero)
@@ -71,7 +75,8 @@ Owner<GCurve> computeFilletCurve(GCurve& before, GCurve& after, double radius) {
   if (!centre) return nullptr;
 
   const XYZ from = before.evaluate(centre->paramA, true), to = after.evaluate(centre->paramB, true);
-  const XYZ middle = isPlanar ? centre->point : atHeight(centre->point, from.z), x = asUnitOrZero(from - middle);
+  const XYZ middle = isPlanar ? centre->point : atHeight(centre->point, from.z),
+            x = asUnitOrZero(vecDecompose(from - middle, normal).across);
   const double angle = vecAngle(x, (isPlanar ? to : atHeight(to, from.z)) - middle, -normal);
   if (angle <= almostZero || angle >= twoPi - almostZero) return nullptr;
   before.setEndParam(1, before.rawParam(centre->paramA));

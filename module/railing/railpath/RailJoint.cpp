@@ -17,7 +17,8 @@ RailJoint::Turn findTurn(const RailJoint& joint) {
 
 RailJoint::RailJoint(const GCurve& before, const GCurve& after)
     : ends{{{before.getEnd(1), before.unitTangent(1, true)}, {after.getEnd(0), after.unitTangent(0, true)}}},
-      length(std::max(before.approxLength(), after.approxLength())) {
+      length(std::max(before.approxLength(), after.approxLength())),
+      shorterLength(std::min(before.approxLength(), after.approxLength())) {
   for (End& end : ends) {
     end.isUpright = findDrawnSense(end.tangent, zAxis, length) != 0;
     end.isLevel = !end.isUpright && findDrawnSense(end.tangent, inPlan(end.tangent), length) != 0;
@@ -27,7 +28,7 @@ RailJoint::RailJoint(const GCurve& before, const GCurve& after)
 
 bool RailJoint::isSquareOnSlope() const {
   return turn == OnSlope && ends[0].isLevel != ends[1].isLevel &&
-         findDrawnSense(vecCross(zAxis, ends[0].tangent), inPlan(ends[1].tangent), length) != 0;
+         findDrawnSense(vecCross(zAxis, ends[0].tangent), inPlan(ends[1].tangent), shorterLength) != 0;
 }
 
 double RailJoint::findReachIntoBend(const ProfileBounds& profile) const {

@@ -24,7 +24,7 @@ struct RailJoint {
   bool hasUprightEnd() const { return ends[0].isUpright || ends[1].isUpright; }
   double angle() const { return vecAngle(ends[0].tangent, ends[1].tangent); }
   XYZ axis() const { return vecCross(ends[0].tangent, ends[1].tangent); }
-  // A level curve and a sloped one that are square to each other in plan.
+  // A level curve and a sloped one that are square to each other in plan, as exactly as the shorter one can be drawn.
   bool isSquareOnSlope() const;
 
   XYZ gap() const { return ends[1].point - ends[0].point; }
@@ -48,6 +48,6 @@ struct RailJoint {
   }
 
   std::array<End, 2> ends;  // that of the one curve, and the start of the other
-  double length = 0;        // of the longer one
+  double length = 0, shorterLength = 0;
   Turn turn = None;
 };

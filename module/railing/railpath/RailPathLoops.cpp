@@ -37,13 +37,13 @@ class TurnWatcher {
   enum class Split { None, Slope, Vertical };
 
   Split passJoint(const RailJoint& joint) {
-    if (joint.isStraight()) return Split::None;
+    if (joint.turn == RailJoint::None) return Split::None;
     if (joint.hasUprightEnd()) {
       const std::optional<XYZ> old = std::exchange(m_axis, joint.axis());
       return old && !findDrawnSense(*old, *m_axis, joint.length) ? Split::Vertical : Split::None;
     }
     if (joint.turn == RailJoint::InHeight) return Split::None;
-    m_axis.reset();
+    m_axis.reset();  // nor could a profile turn back on itself
     return joint.turn == RailJoint::InPlan ? Split::None : Split::Slope;
   }
 

@@ -22,7 +22,7 @@ std::optional<GooseneckArm> findGooseneckArm(const GCurve& flat, int end, double
   const auto tip = intersectCurvesNearPnt(flat, GArc(centre, zAxis, {1, 0, 0}, radius), centre + inwards);
   if (!tip || (end ? tip->paramA <= flat.getEndParam(0) : tip->paramA >= flat.getEndParam(1))) return {};
   const double left = std::abs(flat.exactLengthSlowlyComputed(flat.getEndParam(1 - end), tip->paramA));
-  if (farMitre > 0 && left <= farMitre + vertexTolerance) return {};
+  if (left <= farMitre + vertexTolerance) return {};
   return GooseneckArm{corner, tip->paramA};
 }
 

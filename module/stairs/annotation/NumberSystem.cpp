@@ -407,7 +407,7 @@ Err NumberSystem::finishOrGetParents(Arr<Atom>* parents) {
   } else if (!getDocument()) {
     return warnAnd("No document!");
   } else if (hasLostItsPlace()) {
-    getDocument()->deleteElementDeferred(getId());
+    getDocument()->deleteUnlessMended(getId());
   }
   return Element::finishOrGetParents(parents);
 }

@@ -5,6 +5,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/GeomStep.h"
+#include "TolvaneDB/UndoStack.h"
 #include "Velkin/Sketch.h"
 #include "frame/AscendraFailures.h"
 #include "frame/AtomKinds.h"
@@ -163,6 +164,24 @@ void CheckStairsRunAndLandingJoinInfoRegenStep::addParents(const StairsRunAndLan
   }
 }
 
+namespace {
+class ReleaseJoinCallback : public AfterExecutionCallback {
+ public:
+  explicit ReleaseJoinCallback(const StairsLogicJoin& join) : m_release(join) {}
+  Err run(ADocument* document) override { return m_release.execute(document); }
+
+ private:
+  UnJoinStairsRunAndLanding m_release;
+};
+
+// A landing that stood already has met the run by the way, and nobody asked for it.
+bool wasMadeByTheWay(const StairsRunAndLanding& a, const StairsRunAndLanding& b) {
+  const auto& landing = a.isLanding() ? a : b;
+  const auto* before = as<StairsLanding>(a.getDocument()->undoStack().asBeforeTransaction(landing));
+  return before && !before->getLogicJoinInfo().findPeer(a.isLanding() ? b.getId() : a.getId());
+}
+}  // namespace
+
 void CheckStairsRunAndLandingJoinInfoRegenStep::work(StairsRunAndLanding& component) {
   if (DebugModes::Stairs_DontSnapStairsComponent.isOn()) return;
   for (const StairsLogicJoin& join : component.getLogicJoinInfo().getAllJoins()) {
@@ -174,6 +193,10 @@ void CheckStairsRunAndLandingJoinInfoRegenStep::work(StairsRunAndLanding& compon
     } else if (isBeingConverted(component) || isBeingConverted(*peer)) {
       continue;  // the landing gets its shape after this round
     } else if (!isValidLogicJoin(&component, join.getThisJoinEndType(), peer, join.getPeerJoinEndType(), &failureId)) {
+      if (wasMadeByTheWay(component, *peer)) {
+        component.getDocument()->postAfterExecutionCallback(makeOwner<ReleaseJoinCallback>(join));
+        continue;
+      }
       auto failure = makeOwner<FailureMessage>(failureId, ElementIdSet{component.getId(), peer->getId()});
       failure->addResolution(FailureResolutionType::UnJoinRunAndLanding, makeOwner<UnJoinStairsRunAndLanding>(join));
       component.getDocument()->postError(std::move(failure));

@@ -118,10 +118,7 @@ Err findBackShiftedRiserIntersection(const RiserChain* riser, int* boundaryIndex
   found = place.isMet;
   *boundaryIndex = segments[place.curve];
   *boundaryParam = place.param;
-  // Next to a corner it would leave a hair of a curve.
-  const GCurve& met = *boundary->getCurve(*boundaryIndex);
-  for (const int end : {0, 1})
-    if (!found && coincideInPlan(met.getEnd(end), met.evaluate(place.param))) *boundaryParam = met.getEndParam(end);
+  if (!found) *boundaryParam = takeParamOfEndBeside(*boundary->getCurve(*boundaryIndex), place.param);
   return ErrCode::ok;
 }
 

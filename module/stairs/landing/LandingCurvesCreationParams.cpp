@@ -2,6 +2,7 @@
 
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
+#include "curves/DrawnCurves.h"
 
 namespace {
 // The plan of an arc or of a helix.
@@ -96,9 +97,11 @@ std::optional<RunEndInfo> LandingCurvesCreationParams::prepareRunEndInfo() const
 
 std::optional<ArcRunEndInfo> LandingCurvesCreationParams::prepareArcRunEndInfo() const {
   const LandingRunData &previous = m_previousRunData, &current = m_currentRunData;
-  if (!previous.isArcRun() || !current.isArcRun() || !doublesAlmostEqual(previous.width, current.width)) return {};
+  if (!previous.isArcRun() || !current.isArcRun()) return {};
   const Circle circle(*current.centerLine), before(*previous.centerLine);
-  if (!doublesAlmostEqual(circle.radius, before.radius) || !vecAlmostEqual(circle.center, before.center)) return {};
+  const double aside = std::max({std::abs(previous.width - current.width), std::abs(circle.radius - before.radius),
+                                 vecDist(circle.center, before.center)});
+  if (aside > drawingTolerance) return {};
 
   const UV angles = getArcRunAngleRange(previous, current);
   ArcRunEndInfo info{circle.center, circle.xAxis,  circle.yAxis,       circle.radius,      angles.u,

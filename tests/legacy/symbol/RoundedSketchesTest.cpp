@@ -20,6 +20,7 @@ const Flights shapes[] = {
     {"U without a well", {{{0, 0, 0}, {4, 0, 0}}, {{4, 3, 0}, {2, 3, 0}}}},
     {"U of equal flights", {{{0, 0, 0}, {3, 0, 0}}, {{3, 3, 0}, {0, 3, 0}}}},
     {"U that reaches back", {{{0, 0, 0}, {2, 0, 0}}, {{2, -3, 0}, {-2, -3, 0}}}},
+    {"back and straight on", {{{0, 0, 0}, {3, 0, 0}}, {{3, 4, 0}, {0, 4, 0}}, {{-3, 4, 0}, {-6, 4, 0}}}},
 };
 
 enum Build { Stringers, Carriages, Cast, OldestClosed, OldestOpen, numBuilds };

@@ -79,6 +79,7 @@ TEST(LandingCurvesCreationParams, RunsOnOneCircle) {
   EXPECT_NEAR(info->endAngle - info->startAngle, pi / 2, 1e-12);
   EXPECT_FALSE(arc(curvedRun(10, 90, 150, 3))) << "another width";
   EXPECT_FALSE(arc(curvedRun(11, 90, 150, 4))) << "another radius";
+  EXPECT_TRUE(arc(curvedRun(10.0001, 90, 150, 4.0001))) << "the same but for a drawing's rounding";
   EXPECT_FALSE(arc(straightRun({}, {0, 9, 0}, 4)));
   RunAtLanding aside = curvedRun(10, 90, 150, 4);
   aside.centerLine->move({0.1, 0, 0});

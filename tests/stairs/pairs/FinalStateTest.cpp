@@ -1,9 +1,11 @@
 #include <algorithm>
 
 #include "Tarvek/ParameterValue.h"
+#include "TolvaneDB/Command.h"
+#include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/ParamEditing.h"
 #include "TolvaneDB/UndoStack.h"
-#include "fixtures/House.h"
+#include "fixtures/Railings.h"
 #include "fixtures/ShapedRuns.h"
 #include "frame/BuiltInParameters.h"
 #include "stairs/element/StairsType.h"
@@ -151,6 +153,53 @@ TEST_F(FinalState, WhatIsAboveARunFollowsItsTop) {
           EXPECT_EQ(findFaults(document), "");
           while (document.undoStack().numEntries() > numEntries) document.undo();
         }
+}
+
+// Its flights overlap meanwhile, and no side is left for a railing.
+TEST(FinalStateOfAHouse, RailingsOutliveAWidthThatIsTakenBack) {
+  HouseWithRailings house({.turns = {BackOnTheLeft}});
+  ASSERT_EQ(house.edit([&] { house.landing(0).convertToSketched(&house.document); }), TransactionStatus::Committed);
+  const auto showPaths = [&] {
+    std::string text;
+    for (const BaseRailing* railing : house.railings()) text += showPath(*railing) + "\n";
+    return text;
+  };
+  const std::string before = showPaths();
+  const double width = house.run(0).getActualRunWidth();
+  const auto widen = [&] { house.run(0).setActualRunWidthForAPI(10); };
+  const auto moveAway = [&] {
+    Trf away;
+    away.setToTranslation({0, 0, 1});
+    EXPECT_EQ(transformElements(house.document, {house.document.all<Level>()[0]->getId()}, away), ErrCode::ok);
+  };
+  for (const std::function<void()>& between : {std::function<void()>([] {}), std::function<void()>(moveAway)}) {
+    EXPECT_EQ(house.edit([&] {
+      widen();
+      between();
+      house.run(0).setActualRunWidthForAPI(width);
+    }),
+              TransactionStatus::Committed);
+    EXPECT_EQ(showPaths(), before);
+  }
+  EXPECT_EQ(house.edit(widen), TransactionStatus::Committed);
+  EXPECT_EQ(house.railings().count(), 0);
+}
+
+TEST_F(FinalState, ALandingLetsGoOfARunThatItMetByTheWay) {
+  StairsRun &lower = addRun({0, 0, 0}, {5, 0, 0}), &upper = addRun({9, 0, 3}, {14, 0, 3});
+  const StairsRun& beside = addRun({9, 10, 3}, {14, 10, 3});
+  join(lower, upper);
+  const std::string before = describe(*stairs);
+  for (const double width : {8., 30.}) {
+    edit([&] {
+      lower.setActualRunWidthForAPI(width);
+      catchUp(&document);
+      EXPECT_EQ(beside.getConnections().empty(), width < 20);
+      lower.setActualRunWidthForAPI(3);
+    });
+    EXPECT_EQ(describe(*stairs), before);
+    EXPECT_TRUE(beside.getConnections().empty());
+  }
 }
 
 }  // namespace
