@@ -269,6 +269,24 @@ void joinAt(const std::vector<XYZ>& corners, CurveLoop& outline) {
   }
 }
 
+// A line that cannot take over a short side whole, for it would miss its far end, has a corner where a neighbour has
+// one.
+void bendBesideCorners(const Sides& sides, CurveLoop& outline) {
+  for (int i = 0; i < outline.numCurves(); ++i)
+    for (const Owner<GCurve>& side : sides)
+      for (const XYZ& corner : side->getEnds()) {
+        auto* line = as<GLine>(outline.getCurve(i));
+        const auto endsAt = [&](const XYZ& end) { return vecDist(end, corner) < shortCurveTolerance; };
+        const double distance = line ? line->closestPoint(corner, false).distance : 0;
+        if (distance < almostZero || distance > vertexTolerance || std::ranges::any_of(line->getEnds(), endsAt))
+          continue;
+        Owner<GCurve> rest = line->copy();
+        bendEnd(*line, 1, corner);
+        bendEnd(*rest, 0, corner);
+        outline.insertAfter(i, std::move(rest));
+      }
+}
+
 }  // namespace
 
 SideMeeting meetSide(const GCurve& edge, int end, std::span<const GCurve* const> side, int nearEnd) {
@@ -365,4 +383,5 @@ void takeSidesOf(std::span<const CurveLoop* const> neighbours, CurveLoop& outlin
   }
 
   joinAt(corners, outline);
+  bendBesideCorners(sides, outline);
 }
