@@ -110,16 +110,16 @@ Err StairsRunLayoutInfo::findAdjacentRisers(bool left, int segId, double param, 
   if (!boundary) return refuse("No boundary found.");
 
   const ChainPosition place{segId, param};
-  const bool goesUp = doesBoundaryGoUpstairs(left);
-  const auto liesBelow = [&](const ChainPosition& riser) {
-    return goesUp ? lessByIndexThenParam(riser, place) : lessByIndexThenParam(place, riser);
+  const bool goesUp = numRisers() < 2 || doesBoundaryGoUpstairs(left);
+  const auto liesBefore = [&](const ChainPosition& a, const ChainPosition& b) {
+    return goesUp ? lessByIndexThenParam(a, b) : lessByIndexThenParam(b, a);
   };
   RiserIterator next = begin();
   const RiserIntersectionInfo *infoBefore = nullptr, *infoAfter = nullptr;
   for (; !next.isDone(); ++next) {
     infoAfter = getRiserIntInfoPtr(next, left);
     if (!infoAfter) return refuse("No intersection info found.");
-    if (!liesBelow(infoAfter->position())) break;
+    if (!liesBefore(infoAfter->position(), place)) break;
     infoBefore = infoAfter;
   }
   if (next.isDone()) infoAfter = nullptr;
@@ -128,15 +128,17 @@ Err StairsRunLayoutInfo::findAdjacentRisers(bool left, int segId, double param, 
   if (!ratio) return ErrCode::ok;
 
   // Beyond the outer risers up to the ends of the boundary.
-  const auto endOfBoundary = [&](bool isHead) {
-    const int segment = isHead ? 0 : boundary->numSegments() - 1;
-    return ChainPosition{segment, boundary->getEndParam(nullptr, segment, isHead)};
+  const auto endOfBoundary = [&](bool atHead) {
+    const int segment = atHead ? 0 : boundary->numSegments() - 1;
+    return ChainPosition{segment, boundary->getEndParam(nullptr, segment, atHead)};
   };
   const ChainPosition from = infoBefore ? infoBefore->position() : endOfBoundary(goesUp),
                       to = infoAfter ? infoAfter->position() : endOfBoundary(!goesUp);
   const auto lengthTo = [&](const ChainPosition& end) {
     double length = 0;
-    boundary->approxLength(nullptr, from.segId, from.param, end.segId, end.param, &length);
+    bool reversed = false;
+    boundary->approxLength(nullptr, from.segId, from.param, end.segId, end.param, &length, nullptr, &reversed);
+    if (reversed == goesUp && length > almostZero) dbgWarn(__FILE__, __LINE__, "Inner error.");
     return length;
   };
   const double total = lengthTo(to);
@@ -150,11 +152,11 @@ Err StairsRunLayoutInfo::getPositionBetweenRisers(bool left, const RiserIterator
   if (!boundary) return refuse("No boundary found.");
   const RiserIntersectionInfo *from = getRiserIntInfoPtr(first, left), *to = getRiserIntInfoPtr(second, left);
   if (!from || !to) return refuse("No intersection info found.");
-
-  if (lessByIndexThenParam(to->position(), from->position())) {
+  if (lessByIndexThenParam(to->position(), from->position())) {  // the boundary goes downstairs
     std::swap(from, to);
     proportion = 1 - proportion;
   }
+
   double total = 0;
   if (const Err err = boundary->approxLength(nullptr, from->boundarySegId, from->boundaryParam, to->boundarySegId,
                                              to->boundaryParam, &total))

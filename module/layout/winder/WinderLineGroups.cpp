@@ -92,7 +92,9 @@ class WinderLineFinder {
   // Each divides its tread in the same ratio on both sides.
   Err generateInfoByCorner(int side) {
     const BoundaryChain& boundary = *boundaryOf(m_layout, side);
-    for (int segment = 0; segment + 1 < boundary.numSegments(); ++segment) {
+    const int numCorners = boundary.numSegments() - 1;
+    for (int i = 0; i < numCorners; ++i) {
+      const int segment = m_layout.doesBoundaryGoUpstairs(side == 0) ? i : numCorners - 1 - i;
       std::array<ChainPosition, 2> places;
       places[side] = {segment, boundary.getEndParam(nullptr, segment, false)};
       RiserIterator before = m_layout.begin(), after = before;
@@ -245,13 +247,12 @@ void reachAroundCorner(Group& tread, int side, const XYZ& corner) {
 
 Arr<Group> pairWinderLines(const StairsRunLayoutInfo& layout, const Arr<WinderLineInfo>& lines) {
   Arr<Group> groups;
-  const int innerSide = innerSideOf(layout);
   for (int i = 1; i < lines.count(); ++i) {
     Group& tread = groups.emplace_back(Group{{lines[i - 1], lines[i]}});
-    for (int side : {1 - innerSide, innerSide}) {
+    for (int side : {1, 0}) {
       if (const int segment = lines[i - 1].segments[side]; segment != lines[i].segments[side])
-        reachAroundCorner(tread, side,
-                          boundaryOf(layout, side)->getCurve(segment)->getEnd(layout.doesBoundaryGoUpstairs(side == 0)));
+        reachAroundCorner(
+            tread, side, boundaryOf(layout, side)->getCurve(segment)->getEnd(layout.doesBoundaryGoUpstairs(side == 0)));
       for (const WinderLineInfo& info : tread.lines) tread.points[side].push_back(info.evaluateWinderLineEnd(side));
     }
   }
@@ -350,13 +351,13 @@ Err findWinderLines(const StairsRunLayoutInfo& layout, double firstHeight, doubl
     return warnAnd("The group with less than 2 risers encountered.");
   WinderLineFinder finder(layout, firstHeight, riserHeight);
   if (const Err err = finder.generateInfoByWinder()) return err;
-  const std::array sides{innerSideOf(layout), 1 - innerSideOf(layout)};
+  const int inner = innerSideOf(layout);
   if (!risersOnly)
-    for (int side : sides)
+    for (int side : {inner, 1 - inner})
       if (const Err err = finder.generateInfoByCorner(side)) return err;
   lines = std::move(finder.lines);
-  for (int side : sides) clearBulges(lines, *boundaryOf(layout, side), side);
-  for (int side : sides) spreadEnds(lines, side);
+  for (int side : {inner, 1 - inner}) clearBulges(lines, *boundaryOf(layout, side), side);
+  for (int side : {inner, 1 - inner}) spreadEnds(lines, side);
   return ErrCode::ok;
 }
 

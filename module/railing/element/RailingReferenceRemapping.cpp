@@ -44,7 +44,9 @@ void RailingUtils::handOverRailingsOnPin(const StairsElement& from, const Stairs
   for (ElementId id : &from == &to ? ElementIdSet() : getHostedRailings(from)) {
     BaseRailing& railing = *from.getOther<BaseRailing>(id);
     if (!railing.is9XRailing()) continue;
+    const int location = railing.getRegisteredLocation();
     railing.setHostId(to.getId());
+    if (location >= 0) railing.makeRegistered(location);  // and goes on following it
     railing.setStairsSubelementKeys({storey});
     remapRailingAndRails(railing, railing, ofStorey);
   }

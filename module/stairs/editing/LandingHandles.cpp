@@ -5,6 +5,7 @@
 #include "Tarvek/Vectors.h"
 #include "Velkin/Controls.h"
 #include "Velkin/Dimension.h"
+#include "curves/DrawnCurves.h"
 #include "frame/AtomKinds.h"
 #include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
@@ -238,9 +239,9 @@ Err StairsAutomaticLandingCell::transformMiddleLine(int which, const Trf& trf, A
                                                   &fitted[0], &fitted[1]))
     return ErrCode::failed;
   // The inner line comes no nearer than the runs end.
-  Owner<GLine>& held = which == 0 ? m_oUShapeInnerMiddleLine : m_oUShapeOuterMiddleLine;
-  if (areMiddleLinesEqual(held.get(), fitted[which].get())) return ErrCode::failed;
-  setMiddleLine(held, fitted[which].get());
+  const GLine* old = which == 0 ? getUShapeInnerMiddleLine() : getUShapeOuterMiddleLine();
+  if (areMiddleLinesEqual(old, fitted[which].get())) return ErrCode::failed;
+  setMiddleLine(which == 0 ? m_oUShapeInnerMiddleLine : m_oUShapeOuterMiddleLine, fitted[which].get());
   return ErrCode::ok;
 }
 
@@ -266,8 +267,9 @@ Err StairsAutomaticLandingCell::moveAutomaticLandingEdge(const Face& side, const
     const std::array changes{now[0] - old[0], now[1] - old[1]};
     return std::abs(changes[0]) > std::abs(changes[1]) ? changes[0] : changes[1];
   };
-  // How far the side comes out, seen from where it was and from where it is then; none when that leaves no landing.
-  const auto moveBy = [&](double distance) -> std::optional<std::array<double, 2>> {
+  // How far the side comes out. None when that leaves no landing, or when the ends of a side that is dragged outwards run
+  // along it or inwards, seen from where it was or from where it is then. Back to the runs it may go in any case.
+  const auto moveBy = [&](double distance) -> std::optional<double> {
     for (const std::size_t run : {0, 1})
       if (movesAtRun[run]) offsets.of(edge->side)[run] = std::max(0., old[run] + distance);
     const auto params =
@@ -277,28 +279,20 @@ Err StairsAutomaticLandingCell::moveAutomaticLandingEdge(const Face& side, const
     if (!curves) return {};
     const auto& moved = edge->side == 0 ? curves->getLeftBoundaryCurves() : curves->getRightBoundaryCurves();
     // A side that comes to lie in line with its neighbours is one edge with them.
-    if (moved.count() != numOnSide) return std::array{getChange(), getChange()};
+    if (moved.count() != numOnSide) return getChange();
     const GCurve& curve = *moved[edge->position];
-    const XYZ middle = curve.evaluate(0.5, true);
+    const XYZ middle = curve.evaluate(0.5, true),
+              outwards = vecCross(zAxis, curve.unitTangent(0.5, true)) * (edge->side == 0 ? 1 : -1);
     const double comesOut = getDistanceOutwards(side, middle);
-    if (numOnSide > 1) return std::array{comesOut, comesOut};  // its edges keep to the directions of the runs
-    const XYZ outwards = vecCross(zAxis, curve.unitTangent(0.5, true)) * (edge->side == 0 ? 1 : -1);
-    return std::array{comesOut, vecDot(atHeight(middle - centre->point, 0), outwards)};
+    const double least = std::min(comesOut, vecDot(atHeight(middle - centre->point, 0), outwards));
+    return wanted < 0 || least > drawingTolerance ? std::optional(comesOut) : std::nullopt;
   };
-  // Else it runs along the way of its ends, or could not be dragged back.
-  const auto comesAlong = [&](const std::array<double, 2>& moved) {
-    constexpr double leastShare = 0.25;
-    return std::ranges::all_of(moved, [&](double distance) { return distance / getChange() >= leastShare; });
-  };
-  // Back to the runs it may go in any case.
-  const auto isSound = [&](const auto& moved) {
-    return moved && std::abs(getChange()) > almostZero && (wanted < 0 || comesAlong(*moved));
-  };
-  const auto moved = moveBy(wanted);
-  if (!isSound(moved)) return ErrCode::failed;
+  const std::optional<double> moved = moveBy(wanted);
+  const double change = getChange();
+  if (!moved || std::abs(change) <= almostZero) return ErrCode::failed;
   // A slanting side comes out less than its ends do.
-  if (const double change = getChange(); comesAlong(*moved) && !doublesAlmostEqual(moved->front(), change))
-    if (!isSound(moveBy(wanted * change / moved->front()))) return ErrCode::failed;
+  if (*moved * change > 0 && !doublesAlmostEqual(*moved, change) && !moveBy(wanted * change / *moved))
+    return ErrCode::failed;
   storeOffsets(offsets, order->numOnSide);
   return ErrCode::ok;
 }

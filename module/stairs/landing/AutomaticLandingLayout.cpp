@@ -219,13 +219,15 @@ Err StairsAutomaticLandingCell::layOut() {
   Owner<GLine> inner, outer;
   int numLeft = 0, numRight = 0;
   const LandingOffsets offsets = getOffsets();
-  if (const Err err = landing->calculateLandingBoundary(getUShapeInnerMiddleLine(), getUShapeOuterMiddleLine(), offsets,
-                                                        &boundary, &path, &numLeft, &numRight, &inner, &outer))
+  if (const Err err = landing->calculateLandingBoundary(m_oUShapeInnerMiddleLine.get(), getUShapeOuterMiddleLine(),
+                                                        offsets, &boundary, &path, &numLeft, &numRight, &inner, &outer))
     return err;
   storeOffsets(offsets, {numLeft, numRight});
   setLandingBoundaries(std::move(boundary));
   getLandingPathFW() = std::move(path);
-  acquireUShapeInnerMiddleLineViaCopy(inner.get());
+  if (!inner || !m_oUShapeInnerMiddleLine || !m_oUShapeOuterMiddleLine)
+    acquireUShapeInnerMiddleLineViaCopy(inner.get());
   acquireUShapeOuterMiddleLineViaCopy(outer.get());
+  m_fittedInnerMiddleLine = std::move(inner);
   return ErrCode::ok;
 }

@@ -56,13 +56,23 @@ void StairsAutomaticLandingCell::resetShape() {
   for (Arr<double>* offsets : {&m_leftOffsets, &m_rightOffsets}) std::ranges::fill(*offsets, 0.);
   m_oUShapeInnerMiddleLine = nullptr;
   m_oUShapeOuterMiddleLine = nullptr;
+  m_fittedInnerMiddleLine = nullptr;
 }
 
 // -- U-shape
 
+const GLine* StairsAutomaticLandingCell::getUShapeInnerMiddleLine() const {
+  const StairsLanding* landing = getStairsLanding();
+  if (!m_fittedInnerMiddleLine && m_oUShapeInnerMiddleLine && m_oUShapeOuterMiddleLine && landing)
+    landing->calculateLandingBoundary(m_oUShapeInnerMiddleLine.get(), m_oUShapeOuterMiddleLine.get(), getOffsets(),
+                                      nullptr, nullptr, nullptr, nullptr, &m_fittedInnerMiddleLine, nullptr);
+  return m_fittedInnerMiddleLine ? m_fittedInnerMiddleLine.get() : m_oUShapeInnerMiddleLine.get();
+}
+
 void StairsAutomaticLandingCell::setMiddleLine(Owner<GLine>& held, const GLine* line) {
   if (areMiddleLinesEqual(line, held.get())) return;
   announceLayout();
+  m_fittedInnerMiddleLine = nullptr;
   held = line ? makeOwner<GLine>(*line) : nullptr;
 }
 
@@ -97,7 +107,7 @@ bool StairsAutomaticLandingCell::isLeftSideInner(const LandingCurveOrder& order)
   const OwnerArr<GCurve>& curves = m_autoLandingBdry->getCurveArray();
   if (m_oUShapeInnerMiddleLine && m_oUShapeOuterMiddleLine)
     return areMiddleLinesEqual(as<GLine>(m_autoLandingBdry->getCurve(order.indexOf({0, 1}))),
-                               m_oUShapeInnerMiddleLine.get());
+                               getUShapeInnerMiddleLine());
   // The inner side is the shorter one.
   return sumCurveLengths(curves, order.indexOf({1, 0}), order.indexOf({1, 2})) + almostZero >
          sumCurveLengths(curves, order.indexOf({0, 2}), order.indexOf({0, 0}));

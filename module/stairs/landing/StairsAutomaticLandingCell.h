@@ -37,7 +37,7 @@ class StairsAutomaticLandingCell : public StairsLandingCellBase {
   // -- U-shape
   bool isUShape() const { return m_leftOffsets.count() == 3 || m_rightOffsets.count() == 3; }
   // Where the landing's edge towards the runs lies, and its far edge; null for other shapes.
-  const GLine* getUShapeInnerMiddleLine() const { return m_oUShapeInnerMiddleLine.get(); }
+  const GLine* getUShapeInnerMiddleLine() const;
   const GLine* getUShapeOuterMiddleLine() const { return m_oUShapeOuterMiddleLine.get(); }
   // Null clears. A line on the same carrier in plan changes nothing.
   void acquireUShapeInnerMiddleLineViaCopy(const GLine* line);
@@ -101,6 +101,7 @@ class StairsAutomaticLandingCell : public StairsLandingCellBase {
   void storeOffsets(const LandingOffsets& offsets, const std::array<int, 2>& numOnSide);
   void setMiddleLine(Owner<GLine>& held, const GLine* line);
   void acquireLine(Owner<GLine>& held, GLine* line);
+  void fieldsReplaced() override { m_fittedInnerMiddleLine = nullptr; }
   // Of a landing with three curves on both sides.
   bool isLeftSideInner(const LandingCurveOrder& order) const;
 
@@ -110,4 +111,6 @@ class StairsAutomaticLandingCell : public StairsLandingCellBase {
   Owner<GLine> m_oUShapeInnerMiddleDragLine, m_oUShapeOuterMiddleDragLine;
   Arr<double> m_leftOffsets{0, 0, 0}, m_rightOffsets{0, 0, 0};
   bool m_beingCovertedToSketchedLanding = false;
+  // A run that grows past the inner line pushes the edge on to its end. The line stays, so that the edge comes back.
+  mutable Owner<GLine> m_fittedInnerMiddleLine;
 };

@@ -334,6 +334,35 @@ TEST_F(LandingTest, TakesItsRunsAlong) {
   EXPECT_EQ(upper->getTopElevation(), 7);
 }
 
+TEST(LandingOutline, IsAsBeforeWhenARunGrewIntoItAndIsShorterAgain) {
+  House house({.turns = {FlightPlan::Left, FlightPlan::BackOnTheRight}});
+  StairsLanding& landing = house.landing(1);
+  const auto showOutline = [&] { return show(landing.getBoundaryCurvesRaw()); };
+  const std::string outline = showOutline();
+  const double height = landing.getRelativeBaseElevation(), riser = house.stairs().getActualRiserHeight();
+  for (const int numRisers : {1, -1, 2}) {
+    house.edit([&] { landing.setRelativeBaseElevation(height + numRisers * riser); });
+    EXPECT_NE(showOutline(), outline);
+    const auto loaded = ADocument::fromBytes(house.document.toBytes());
+    const auto showEdge = [&](const ADocument& document) {
+      const auto* cell = document.get<StairsLanding>(landing.getId())->getAutomaticLandingCell();
+      return show(cell->getUShapeInnerMiddleLine()->getEnd(0));
+    };
+    EXPECT_EQ(showEdge(*loaded), showEdge(house.document));
+    // Nor does it let the edge come nearer.
+    const GLine &inner = *landing.getAutomaticLandingCell()->getUShapeInnerMiddleLine(),
+                &outer = *landing.getAutomaticLandingCell()->getUShapeOuterMiddleLine();
+    const Trf towardsRuns{.origin = asUnitOrZero(inner.getEnd(0) - outer.closestPoint(inner.getEnd(0), true).point)};
+    const std::string pushed = showOutline();
+    house.edit([&] {
+      EXPECT_NE(landing.getAutomaticLandingCellForWrite()->transformMiddleLine(0, towardsRuns, nullptr), 0);
+    });
+    EXPECT_EQ(showOutline(), pushed);
+    house.edit([&] { landing.setRelativeBaseElevation(height); });
+    EXPECT_EQ(showOutline(), outline) << numRisers;
+  }
+}
+
 TEST_F(LandingTest, MovesWithTheRunBelowWhenTreadsBecomeDeeper) {
   const StairsLanding& landing = uShapedLanding();
   edit([&] { stairs->setActualTreadDepth(1.2); });

@@ -313,6 +313,11 @@ TEST(MultistoryPinning, EachStoreyKeepsItsRailings) {
   EXPECT_EQ(showRailings(tower), everywhere);
   ASSERT_TRUE(tower.document.getElement(own));
   EXPECT_EQ(tower.document.get<BaseRailing>(own)->getMultistoryStairsPlacementLevels(), ElementIdSet{tower.at(10)});
+  const ElementId others = tower.on(0).getAssociatedRailings()[0];
+  tower.change([&] { tower.multistory().setActualTreadDepth(1.2); });
+  EXPECT_NEAR(tower.document.get<BaseRailing>(own)->getLength(), tower.document.get<BaseRailing>(others)->getLength(),
+              1e-6)
+      << "it no longer follows the stairs";
   tower.change([&] { tower.multistory().unpin(tower.at(0)); });
   EXPECT_EQ(showRailings(tower), everywhere);
 }

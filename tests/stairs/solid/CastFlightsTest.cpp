@@ -93,12 +93,15 @@ TEST_F(CastFlights, AreAsDeepUnderBentRisersAsUnderStraightOnes) {
   }
 }
 
-TEST_F(CastFlights, KeepTheirDepthWhenAWinderBecomesASketch) {
+TEST_F(CastFlights, KeepTheirDepthWhenAWinderBecomesASketchAndIsFlipped) {
   for (const int numRisers : {16, 18, 20})
     for (const int numLegs : {2, 3}) {
       StairsRun& run = addWinder(numRisers, numLegs, false, StairsWinderStyle::SinglePoint);
       const double volume = volumeOf(bodyOf(run));
       edit([&] { run.convertToSketched(&document); });
+      expectWhole(run);
+      EXPECT_NEAR(volumeOf(bodyOf(run)), volume, 0.05 * volume) << numRisers;
+      edit([&] { run.flip(); });
       expectWhole(run);
       EXPECT_NEAR(volumeOf(bodyOf(run)), volume, 0.05 * volume) << numRisers;
       edit([&] { document.deleteElementAndChildren(run.getId()); });

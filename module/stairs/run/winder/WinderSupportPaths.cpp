@@ -103,8 +103,8 @@ bool generateLineOfLoneRiser(const Record& record, const Neighbours& neighbours,
 }
 
 // One line along the boundary, at the slope of its risers. Where these crowd together far from an end, that slope
-// would carry the line out of the stairs: it goes level over the long tread there. Where it would miss the risers on
-// the fillet that follows, it leads to them from its own last one.
+// would carry the line past the next riser: it goes level over the long tread there, or leads from its last riser to
+// those on the fillet that follows.
 bool generateInnerSideSupportLine(const Record& record, const Neighbours& neighbours, OwnerArr<GCurve>& path) {
   const auto pitch = pitchOf(record);
   if (!pitch) return generateLineOfLoneRiser(record, neighbours, path);
@@ -112,13 +112,11 @@ bool generateInnerSideSupportLine(const Record& record, const Neighbours& neighb
   for (int end : {0, 1}) {
     const BoundaryRiserPoint& outermost = end == 0 ? record.risers.front() : record.risers.back();
     const double beyond = outwards(end) * (pitch->heightAt(record.boundaryCurve->getEndParam(end)) - outermost.height);
-    if (const Record* next = neighbours[end]; next && as<GArc>(next->boundaryCurve) && !next->risers.empty()) {
-      const double rise = shareOfRiseBeyond(record, neighbours, end) * record.riserHeight;
-      if (std::abs(beyond - rise) > record.riserHeight / 4)
-        ends[end] = PathEnd{outermost.height + outwards(end) * rise, outermost.param};
-    } else if (beyond > record.riserHeight + almostZero) {
-      ends[end] = PathEnd{outermost.height + outwards(end) * record.riserHeight / 2};
-    }
+    if (beyond <= record.riserHeight + almostZero) continue;
+    const bool leadsToFillet = nearestRiserOf(neighbours, end) && as<GArc>(neighbours[end]->boundaryCurve);
+    const double rise = record.riserHeight * (leadsToFillet ? shareOfRiseBeyond(record, neighbours, end) : 0.5);
+    ends[end] =
+        PathEnd{outermost.height + outwards(end) * rise, leadsToFillet ? std::optional(outermost.param) : std::nullopt};
   }
   appendPitchedCurves(*record.boundaryCurve, *pitch, ends, path);
   return true;

@@ -30,11 +30,15 @@ std::vector<FloorFacet> makeUndersideFacets(const Arr<UndersideRow>& rows, int f
     const FaceHist key{winderUndersideFace, firstIndex + rows[row].piece};
     const auto &from = rows[row - 1].points, &to = rows[row].points;
     for (std::size_t i = 1; i < from.size(); ++i) {
-      // Split along the shorter diagonal. Of equal ones the lower is also that of the mirror image.
+      // Split along the shorter diagonal, of equal ones along the lower, else along the one that leads outwards on the
+      // way up: so a mirrored run has the mirrored underside.
       std::array quad{from[i - 1], from[i], to[i], to[i - 1]};
       const double excess = vecDist(quad[0], quad[2]) - vecDist(quad[1], quad[3]);
       const double rise = quad[0].z + quad[2].z - quad[1].z - quad[3].z;
-      if (std::abs(excess) > vertexTolerance ? excess > 0 : rise > almostZero)
+      const double narrowing = vecDist(quad[0], quad[3]) - vecDist(quad[1], quad[2]);
+      if (std::abs(excess) > vertexTolerance ? excess > 0
+          : std::abs(rise) > almostZero      ? rise > 0
+                                             : narrowing > almostZero)
         std::ranges::rotate(quad, quad.begin() + 1);
       facets.push_back({{quad[0], quad[1], quad[2]}, key});
       facets.push_back({{quad[0], quad[2], quad[3]}, key});
