@@ -90,9 +90,7 @@ bool lieOnOneDrawnCarrier(const GCurve& a, const GCurve& b, double tolerance) {
   const auto *lineA = as<GLine>(&a), *lineB = as<GLine>(&b);
   if (!lineA || !lineB) return areOnOneCircle(a, b, tolerance);
   const auto& [shorter, longer] = a.approxLength() < b.approxLength() ? std::tie(a, b) : std::tie(b, a);
-  return findDrawnSense(*lineA, *lineB) && std::ranges::all_of(shorter.getEnds(), [&](const XYZ& end) {
-           return longer.closestPoint(end, true).distance <= tolerance;
-         });
+  return findDrawnSense(*lineA, *lineB) && longer.closestPoint(shorter.evaluate(0.5, true), true).distance <= tolerance;
 }
 
 double takeParamOfEndBeside(const GCurve& curve, double param) {
