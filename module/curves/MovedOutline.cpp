@@ -32,12 +32,21 @@ bool areParallelLines(const GCurve& a, const GCurve& b) {
   return lineA && lineB && findDrawnSense(*lineA, *lineB);
 }
 
+// Where the edge meets the side. As little as a parallel line has an arc a corner with it that begins parallel to it:
+// its circle comes back to the edge feet away.
+std::optional<CurveMeeting> findCornerWithSide(const GCurve& edge, int end, const GCurve& side, int nearEnd) {
+  const double length = std::max(edge.approxLength(), side.approxLength());
+  if (as<GArc>(&side) && findDrawnSense(edge.unitTangent(end, true), side.unitTangent(nearEnd, true), length))
+    return {};
+  return findDrawnCorner(edge, side, side.getEnd(nearEnd));
+}
+
 // Lengthens the side up to the edge, so that edges from further on can meet what is added.
 void bringSide(const Stretch& edge, int end, Stretch& side) {
   const GCurve& last = end ? *edge.curves.back() : *edge.curves.front();
   GCurve& nearest = end ? *side.curves.front() : *side.curves.back();
   const int nearEnd = 1 - end;
-  const auto meeting = findDrawnCorner(last, nearest, nearest.getEnd(nearEnd));
+  const auto meeting = findCornerWithSide(last, end, nearest, nearEnd);
   const double param = meeting ? nearest.settleParam(meeting->paramB) : nearest.getEndParam(nearEnd);
   if (nearEnd == 0 ? param < nearest.getEndParam(0) : param > nearest.getEndParam(1))
     nearest.setEndParam(nearEnd, param);
@@ -292,7 +301,7 @@ void bendBesideCorners(const Sides& sides, CurveLoop& outline) {
 SideMeeting meetSide(const GCurve& edge, int end, std::span<const GCurve* const> side, int nearEnd) {
   const XYZ from = edge.getEnd(end);
   const GCurve& first = *side.front();
-  if (const auto meeting = findDrawnCorner(edge, first, first.getEnd(nearEnd))) {
+  if (const auto meeting = findCornerWithSide(edge, end, first, nearEnd)) {
     const double onSide = first.settleParam(meeting->paramB);
     const bool isPassed = nearEnd == 0 ? onSide > first.getEndParam(1) : onSide < first.getEndParam(0);
     if (!isPassed) return {0, onSide, meeting->paramA};

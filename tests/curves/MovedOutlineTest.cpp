@@ -74,6 +74,20 @@ TEST(MovedOutline, EdgesMeetWhatIsLeftOfTheirNeighbours) {
   for (const auto& c : cases) EXPECT_EQ(moveEdges(std::move(*c.outline.copy()), c.edges), c.expected) << c.what;
 }
 
+// The side of a round run begins beside the riser of a landing and parallel to it. Its circle meets the riser feet
+// away.
+TEST(MovedOutline, AnArcParallelToAnEdgeHasNoCornerWithIt) {
+  for (const double hair : {-2e-4, 0., 2e-4}) {
+    CurveLoop landing = polyline({{0, 0, 0}, {3, hair, 0}});
+    landing.append(levelArc({3, 9.9, 0}, 10, -pi / 2, -pi / 2 + 0.01));
+    landing.append(makeOwner<GLine>(landing.last()->getEnd(1), XYZ(3.1, 4, 0)));
+    landing.append(makeOwner<GLine>(XYZ(3.1, 4, 0), XYZ()));
+    for (int i = 0; i < landing.numCurves(); ++i) landing.getCurve(i)->setId(static_cast<CurveId>(i + 1));
+    const std::string moved = moveEdges(std::move(landing), {{0, 0}, {2, 0}});
+    EXPECT_TRUE(moved.ends_with(" 1 102 2 3 4")) << moved;
+  }
+}
+
 // A tread that tapers to a point has one edge between its risers, wherever it lies.
 TEST(MovedOutline, TwoRisersMayMeetInAPoint) {
   for (double turn = 0; turn < twoPi; turn += 0.37) {

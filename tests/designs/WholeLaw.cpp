@@ -36,6 +36,14 @@ bool turnsAtPost(const StairsRunAndLanding& component) {
          }) != ends.end();
 }
 
+// Flights without a well lie beside each other as exactly as they are drawn, and so do their supports: a hair aside
+// they share nothing.
+bool meetByAHair(const SolidShapePtr& one, const SolidShapePtr& other) {
+  return std::ranges::any_of(std::array{XYZ(1, 0, 0), XYZ(-1, 0, 0), XYZ(0, 1, 0), XYZ(0, -1, 0)}, [&](const XYZ& way) {
+    return commonVolume(one, other->transformed({.origin = way * nearness})) < sliver;
+  });
+}
+
 class Inspection {
  public:
   explicit Inspection(const ADocument& document) : m_document(document) {}
@@ -156,7 +164,8 @@ class Inspection {
       if (const auto count = std::ssize(solidsOf(shape)); count != 1)
         fault(*support) << "is in " << count << " pieces\n";
       for (const StairsSupport* other : supports)
-        if (const double volume = commonVolume(shape, shapeOf(other)); volume > sliver)
+        if (const double volume = commonVolume(shape, shapeOf(other));
+            volume > sliver && !meetByAHair(shape, shapeOf(other)))
           fault(*support) << "shares " << volume << " cubic feet with " << other->getId().asInteger64() << "\n";
       supports.push_back(support);
       const ElementId run = support->isMiddleSupport() ? support->getHostCompId() : invalidElementId;

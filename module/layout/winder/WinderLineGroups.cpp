@@ -112,6 +112,15 @@ class WinderLineFinder {
   Arr<WinderLineInfo> lines;  // by height, which is their order on both boundaries
 
  private:
+  // A riser that ends at a corner of the boundary ends the curve below it, whichever way the boundary is drawn.
+  ChainPosition findLowerPlace(const ChainPosition& place, int side) const {
+    const BoundaryChain& boundary = *boundaryOf(m_layout, side);
+    const bool isAtJoint = place.segId + 1 < boundary.numSegments() &&
+                           std::abs(place.param - boundary.getEndParam(nullptr, place.segId, false)) < almostZero;
+    if (!isAtJoint || m_layout.doesBoundaryGoUpstairs(side == 0)) return place;
+    return {place.segId + 1, boundary.getEndParam(nullptr, place.segId + 1, true)};
+  }
+
   // A line that nearly falls on one that is there would leave a sliver between them.
   Err addLine(const std::array<ChainPosition, 2>& places, int tread, double ratio, int corner = -1) {
     constexpr double leastShare = 1e-2, leastDepth = 1e-3;
@@ -121,15 +130,15 @@ class WinderLineFinder {
     if (next != lines.end() && next->height < info.height + leastShare * m_riserHeight) return ErrCode::ok;
     XYZ ends[2];
     for (int side : {0, 1}) {
-      const GCurve* curve = boundaryOf(m_layout, side)->getCurve(places[side].segId);
+      const ChainPosition place = findLowerPlace(places[side], side);
+      const GCurve* curve = boundaryOf(m_layout, side)->getCurve(place.segId);
       if (!curve) return warnAnd("Missing curve.");
       const double depth =
           lengthBetweenRisers(m_layout, side, m_layout.getRiserItorAtIdx(tread), m_layout.getRiserItorAtIdx(tread + 1));
-      ends[side] = curve->evaluate(places[side].param);
+      ends[side] = curve->evaluate(place.param);
       info.slopes[side] = m_riserHeight / std::max(depth, leastDepth);
-      info.tangents[side] =
-          curve->unitTangent(places[side].param) * (m_layout.doesBoundaryGoUpstairs(side == 0) ? 1 : -1);
-      info.segments[side] = places[side].segId;
+      info.tangents[side] = curve->unitTangent(place.param) * (m_layout.doesBoundaryGoUpstairs(side == 0) ? 1 : -1);
+      info.segments[side] = place.segId;
     }
     info.line.setEnds(ends[0], ends[1]);
     info.drawn = info.line;
@@ -250,9 +259,9 @@ Arr<Group> pairWinderLines(const StairsRunLayoutInfo& layout, const Arr<WinderLi
   for (int i = 1; i < lines.count(); ++i) {
     Group& tread = groups.emplace_back(Group{{lines[i - 1], lines[i]}});
     for (int side : {1, 0}) {
-      if (const int segment = lines[i - 1].segments[side]; segment != lines[i].segments[side])
-        reachAroundCorner(
-            tread, side, boundaryOf(layout, side)->getCurve(segment)->getEnd(layout.doesBoundaryGoUpstairs(side == 0)));
+      const auto [first, last] = std::minmax(lines[i - 1].segments[side], lines[i].segments[side]);
+      for (int segment = first; segment < last; ++segment)
+        reachAroundCorner(tread, side, boundaryOf(layout, side)->getCurve(segment)->getEnd(1));
       for (const WinderLineInfo& info : tread.lines) tread.points[side].push_back(info.evaluateWinderLineEnd(side));
     }
   }

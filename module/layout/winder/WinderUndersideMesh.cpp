@@ -208,19 +208,19 @@ Arr<UndersideRow> followBentRisers(const Arr<WinderLineInfo>& lines, const Winde
     UndersideRow row{.piece = piece};
     for (std::size_t i = 0; i < end.points.size(); ++i)
       row.points.push_back(end.points[i] + (end.points[i] - before.points[i]) * distance);
-    // Past the last riser a block follows it beyond the sides.
-    const XYZ across = atHeight(row.points.back() - row.points.front(), 0);
-    const double beyond = 2 * vecDist(row.points.front(), end.points.front()) / vecLength(across);
-    row.points.front() -= across * beyond;
-    row.points.back() += across * beyond;
     return row;
   };
   const double lowest = lines[1].height - lines[0].height, highest = lines.back().height - lines.end()[-2].height;
   const UndersideRow below = extend(
       rows[0], rows[1], std::max((lines[0].height - shape.below.value_or(1e9)) / lowest, leastExtension), rows.count());
-  const UndersideRow above =
+  UndersideRow above =
       extend(rows.back(), rows.end()[-2],
              std::max((shape.above.value_or(-1e9) - lines.back().height) / highest, leastExtension), rows.count() + 1);
+  // Past the last riser a block follows it beyond the sides.
+  const XYZ across = atHeight(above.points.back() - above.points.front(), 0);
+  const double beyond = 2 * vecDist(above.points.front(), rows.back().points.front()) / vecLength(across);
+  above.points.front() -= across * beyond;
+  above.points.back() += across * beyond;
   rows.insertAt(0, below);
   rows.append(above);
   return rows;

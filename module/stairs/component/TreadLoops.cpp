@@ -5,6 +5,7 @@
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 #include "curves/CurveComparison.h"
+#include "curves/DrawnCurves.h"
 #include "curves/MovedOutline.h"
 #include "frame/AscendraFailures.h"
 #include "frame/PostFailure.h"
@@ -96,13 +97,17 @@ Err findBoundary(const StairsRunLayoutInfo& layout, const StairsRailingGRepConst
   return ErrCode::ok;
 }
 
-// A moved riser that does not meet the boundary is joined to its nearest point.
-void joinToRiser(const RiserChain& riser, double shift, bool isLeft, BoundaryOfTread& side) {
+// A moved riser that does not meet the boundary is joined to its nearest point. Past the last riser a straight side
+// goes straight on to it.
+void joinToRiser(const RiserChain& riser, double shift, bool isLeft, bool isLast, BoundaryOfTread& side) {
   const GCurve* curve = riser.getCurve(isLeft ? 0 : riser.numSegments() - 1);
   const GCurve* boundary = side.chain->getCurve(side.atBack.segId);
   const Owner<GCurve> moved = curve ? curve->offset(-shift) : nullptr;
   if (!moved || !boundary) return;
-  const XYZ end = moved->getEnd(isLeft ? 0 : 1), place = atHeight(boundary->evaluate(side.atBack.param), end.z);
+  XYZ end = moved->getEnd(isLeft ? 0 : 1);
+  const XYZ place = atHeight(boundary->evaluate(side.atBack.param), end.z);
+  if (const auto corner = isLast && as<GLine>(boundary) ? findDrawnCorner(*moved, *boundary, place) : std::nullopt)
+    end = atHeight(corner->point, end.z);
   if (vecDist(end, place) < vertexTolerance) return;
   side.isJoined = true;
   side.extension = makeOwner<CurveLoop>();
@@ -134,7 +139,7 @@ Err followBackRiser(const StairsRunLayoutInfo& layout, const StairsRailingGRepCo
   for (const bool isLeft : {true, false}) {
     BoundaryOfTread& side = isLeft ? left : right;
     if (found[isLeft] || !continues(side, isLeft)) side.extension = nullptr;
-    if (!found[isLeft] && !side.extension) joinToRiser(*back.get(), shift, isLeft, side);
+    if (!found[isLeft] && !side.extension) joinToRiser(*back.get(), shift, isLeft, back == layout.last(), side);
   }
   return ErrCode::ok;
 }

@@ -165,6 +165,9 @@ double getUndersideReachDistance(const PlacedRecord& record, bool fromEnd, doubl
   return record.underside().reachDistance(info, start + (fromEnd ? record.rise() : 0), elevation);
 }
 
+// Of a helix and its neighbours, which would part by a hair where the points of a drawing are rounded.
+constexpr double pieceOverlap = drawingTolerance;
+
 // How the piece of a climbing record meets those beside it.
 struct ClimbingPiece {
   explicit ClimbingPiece(const PlacedRecord& of)
@@ -184,8 +187,10 @@ struct ClimbingPiece {
   }
   double blockEndOffset() const { return after && after->isHelix() ? 0 : blockOffsetsOf(record.component, 0).rear; }
   double planarEndOffset() const { return std::max(reachFromFlat(true).value_or(0), blockEndOffset()); }
-  double helixStartDistance() const { return std::max(-reachFromFlat(false).value_or(0), 0.); }
-  double helixEndDistance() const { return after ? std::max(reachFromFlat(true).value_or(0), 0.) : blockEndOffset(); }
+  double helixStartDistance() const { return before ? std::max(-reachFromFlat(false).value_or(0), pieceOverlap) : 0; }
+  double helixEndDistance() const {
+    return after ? std::max(reachFromFlat(true).value_or(0), pieceOverlap) : blockEndOffset();
+  }
   XYZ underPoint() const { return record.info().m_origin - zAxis * record.underside().drop(record.info().m_slope); }
 
   const PlacedRecord record;
@@ -353,9 +358,7 @@ class CutterBuilder {
     const ClimbingPiece climbing(record);
     if (record.isStepped()) {
       Owner<Geometry> boxes = m_build.newGeometry();
-      return record.component.createSteppedCutterGeom(record.info(), boxes, climbing.before.has_value(), m_sides)
-                 ? nullptr
-                 : std::move(boxes);
+      return record.component.createSteppedCutterGeom(record.info(), boxes, m_sides) ? nullptr : std::move(boxes);
     }
     Owner<Geometry> piece = record.isWinder()  ? makeWinderPiece(climbing, style)
                             : record.isHelix() ? makeHelixPiece(climbing, style)
@@ -639,7 +642,7 @@ static int findHighestTreadAbove(const CurveLoop& outline, const StairsRunLayout
 }
 
 // One box a tread, from the structural depth below it to well above the treads that it reaches under.
-Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Owner<Geometry>& cutter, bool hasPrevious,
+Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Owner<Geometry>& cutter,
                                                  const std::vector<const CurveLoop*>& blocks) const {
   const auto fail = [](const char* text) { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, text); };
   const auto* run = as<StairsRun>(this);
@@ -657,7 +660,7 @@ Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Ow
   OwnerArr<CurveLoop> outlines;
   for (int r = record.m_firstRiser; r < end; ++r) {
     const BlockOffsets offsets = blockOffsetsOf(*this, r);
-    const double setBack = r == 0 && !hasPrevious ? 0 : offsets.front + depth;
+    const double setBack = r > 0 ? offsets.front + depth : 0;
     Owner<CurveLoop> outline =
         makeOutlineBetweenRisers(*this, r, r + 1, -setBack, offsets.rear + depth, &build.generator, true);
     if (outline) takeSidesOf(neighbours, *outline);

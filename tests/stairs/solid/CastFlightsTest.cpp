@@ -74,22 +74,51 @@ TEST_F(CastFlights, AreAsDeepUnderWindersAboutAPostAsUnderStraightTreads) {
   }
 }
 
+// The run then knows its sides from the top down.
+TEST_F(CastFlights, AreTheSameWhicheverSideIsDrawnFirst) {
+  RunSketch sketch = drawAroundPost(0.7);
+  const StairsRun& run = addSketched(sketch);
+  const double volume = volumeOf(bodyOf(run));
+  edit([&] { document.deleteElementAndChildren(run.getId()); });
+  OwnerArr<GCurve>& boundaries = sketch.boundaries.getCurveArray();
+  std::ranges::rotate(boundaries, boundaries.begin() + 2);
+  const StairsRun& other = addSketched(sketch);
+  expectWhole(other);
+  EXPECT_NEAR(volumeOf(bodyOf(other)), volume, 1e-3);
+}
+
+// Six treads whose risers bend up the stairs by `rise` and begin further up on the left by `skew`.
+RunSketch drawHollow(double width, double rise, double skew) {
+  RunSketch sketch{.path = polyline({{skew / 2 + rise, 0, 0}, {skew / 2 + rise + 6, 0, 0}})};
+  const XYZ left(skew, width / 2, 0), right(0, -width / 2, 0), middle(skew / 2 + rise, 0, 0), ahead(1, 0, 0);
+  for (const XYZ& side : {left, right}) sketch.boundaries.append(makeOwner<GLine>(side, side + ahead * 6));
+  for (int i = 0; i <= 6; ++i)
+    sketch.risers.append(
+        rise > 0 ? Owner<GCurve>(GArc::create3PntArc(left + ahead * i, middle + ahead * i, right + ahead * i))
+                 : makeOwner<GLine>(left + ahead * i, right + ahead * i));
+  return sketch;
+}
+
 TEST_F(CastFlights, AreAsDeepUnderBentRisersAsUnderStraightOnes) {
   std::vector<double> straight;
   for (const double rise : {0., 0.5, 1.5}) {
-    RunSketch sketch{.path = polyline({{rise, 0, 0}, {6 + rise, 0, 0}})};
-    for (const double y : {2.5, -2.5}) sketch.boundaries.append(makeOwner<GLine>(XYZ(0, y, 0), XYZ(6, y, 0)));
-    for (int i = 0; i <= 6; ++i) {
-      const XYZ left(i, 2.5, 0), right(i, -2.5, 0);
-      sketch.risers.append(rise > 0 ? Owner<GCurve>(GArc::create3PntArc(left, {i + rise, 0, 0}, right))
-                                    : makeOwner<GLine>(left, right));
-    }
-    const StairsRun& run = addSketched(sketch);
+    const StairsRun& run = addSketched(drawHollow(5, rise, 0));
     expectWhole(run);
     const std::vector<double> depths = depthsOf(run);
     if (straight.empty()) straight = depths;
     for (std::size_t i = 0; i < depths.size(); ++i) EXPECT_NEAR(depths[i], straight[i], 0.02) << rise << " " << i;
     edit([&] { document.deleteElementAndChildren(run.getId()); });
+  }
+}
+
+TEST_F(CastFlights, AreWholeWhereRisersLeaveTheirSidesAtAnAcuteAngle) {
+  for (const bool isStepped : {false, true}) {
+    if (isStepped) makeStepped();
+    for (const double skew : {0., 0.8}) {
+      const StairsRun& run = addSketched(drawHollow(4, 1.5, skew));
+      expectWhole(run);
+      edit([&] { document.deleteElementAndChildren(run.getId()); });
+    }
   }
 }
 

@@ -32,6 +32,9 @@ class CastBodies : public ShapedRunsTest {
       document.get<StairsLandingType>(type().getLandingTypeId())->setThickness(test.thickness);
     });
   }
+  void makeStepped() {
+    document.get<StairsRunType>(type().getRunTypeId())->setUndersideSurfaceType(StairsUndersideSurfaceType::Stepped);
+  }
   void expectOneMassUnderAllTreads() const {
     Geometry mass;
     for (ElementId id : stairs->getStairsRunsAndLandings()) {
@@ -67,6 +70,34 @@ TEST_F(CastBodies, ASpiralMeetsItsLanding) {
   const StairsRun &spiral = addSpiral(4, 1.25), &upper = addRunAfter(spiral, 3, 9);
   edit([&] { StairsLanding::createAutomaticLanding(&document, spiral.getId(), upper.getId()); });
   expectOneMassUnderAllTreads();
+}
+
+// Its bottom steps are longer than the post beside them is wide.
+TEST_F(CastBodies, ASpiralWithASteppedBottomBeginsAtItsLanding) {
+  cast({.name = "stepped", .thickness = 0.6, .depth = 0.6});
+  edit([&] { makeStepped(); });
+  const StairsRun &lower = addRun({2.1, -9, 0}, {2.1, -3, 0}), &spiral = addSpiral(2.1, 4, Justification::Center, 3.5);
+  edit([&] { StairsLanding::createAutomaticLanding(&document, lower.getId(), spiral.getId()); });
+  expectOneMassUnderAllTreads();
+}
+
+TEST_F(CastBodies, AreWholeWithASteppedBottomInRoundedPoints) {
+  cast({"stepped"});
+  edit([&] { makeStepped(); });
+  constexpr double tenthOfAMillimetre = 0.1 / 304.8;
+  for (double turn = 0.1; turn < pi; turn += 0.5) {
+    const auto draw = [&](const XYZ& point) {
+      const XYZ exact = rotatePtAboutAxis(point, {}, zAxis, turn) / tenthOfAMillimetre;
+      return atHeight(XYZ(std::round(exact.x), std::round(exact.y), 0) * tenthOfAMillimetre, point.z);
+    };
+    StairsRun &lower = addRun(draw({}), draw({9, 0, 0})), &upper = addRun(draw({10.5, 1.5, 5}), draw({10.5, 10.5, 5}));
+    edit([&] { StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId()); });
+    for (ElementId id : stairs->getStairsRunsAndLandings())
+      EXPECT_EQ(bodyOf(*document.get<StairsRunAndLanding>(id)).numSolids(), 1) << turn;
+    edit([&] {
+      for (ElementId id : stairs->getStairsRunsAndLandings()) document.deleteElementAndChildren(id);
+    });
+  }
 }
 
 TEST_F(CastBodies, ASpiralIsMetByRaysUpToItsOuterSide) {
