@@ -77,7 +77,7 @@ bool liesBeyond(const SupportCurveEnd& end, const Geometry& piece) {
 }
 
 // A carriage under the edge of a flight has a side in common with the steps, which in a drawing lie a hair beside each
-// other. So the steps move along their risers, a little beyond the carriage.
+// other. So the steps move along their risers: by more than those of the flight below reach beyond theirs.
 void moveBeyondSide(const StairsSupport& support, Geometry& steps) {
   const auto* run = as<StairsRun>(support.getHostComponent());
   const GCurve& path = *support.getSupportPathCurve();
@@ -92,7 +92,7 @@ void moveBeyondSide(const StairsSupport& support, Geometry& steps) {
   const Outline carriage = support.getGeometry()->computeOwnOutline(toPath),
                 flight = run->getFillerGeom()->computeOwnOutline(toPath);
   const bool isOnRight = flight.getMax().x - carriage.getMax().x < carriage.getMin().x - flight.getMin().x;
-  steps.move(across * (isOnRight ? drawingTolerance : -drawingTolerance));
+  steps.move(across * ((isOnRight ? 2 : -2) * drawingTolerance));
 }
 
 // Where an end is cut, a bit of a step may be left that does not hang on the rest. It has nothing of the underside, or
