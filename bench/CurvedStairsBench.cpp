@@ -128,6 +128,19 @@ void addSketchAlongArcs(Site& site) {
   });
 }
 
+void addHollowSketch(Site& site) {
+  constexpr int numTreads = 17;
+  edit(site.document, "Sketched run", [&] {
+    CurveLoop sides, path, risers;
+    for (const double y : {2., -2.}) sides.append(makeOwner<GLine>(XYZ(0, y, 0), XYZ(numTreads, y, 0)));
+    path.append(makeOwner<GLine>(XYZ(1, 0, 0), XYZ(numTreads + 1, 0, 0)));
+    for (int i = 0; i <= numTreads; ++i)
+      risers.append(GArc::create3PntArc(XYZ(i, 2, 0), XYZ(i + 1, 0, 0), XYZ(i, -2, 0)));
+    StairsRun::createSketchedRun(&site.document, site.stairs->getId(), 0, pointersTo(sides.getCurveArray()),
+                                 pointersTo(risers.getCurveArray()), pointersTo(path.getCurveArray()));
+  });
+}
+
 // The making, a level's move and a move in plan, as multiples of the edit.
 template <class Make>
 void measure(benchmark::State& state, ADocument& document, ElementId stairs, ElementId upper, const Make& make) {
@@ -202,6 +215,7 @@ BENCHMARK_CAPTURE(curvedStairs, convertedCarriageSpiral, carriages, addConverted
 BENCHMARK_CAPTURE(curvedStairs, convertedCastSpiral, cast, addConvertedSpiral)->Apply(once);
 BENCHMARK_CAPTURE(curvedStairs, convertedCastWinder, cast, addConvertedWinder)->Apply(once);
 BENCHMARK_CAPTURE(curvedStairs, castAlongArcs, cast, addSketchAlongArcs)->Apply(once);
+BENCHMARK_CAPTURE(curvedStairs, castWithHollowRisers, cast, addHollowSketch)->Apply(once);
 BENCHMARK_CAPTURE(olderArc, openStringers, setStringers<SideStringer::Open>, false)->Apply(once);
 BENCHMARK_CAPTURE(olderArc, openStringersClockwise, setStringers<SideStringer::Open>, true)->Apply(once);
 BENCHMARK_CAPTURE(olderArc, closedStringers, setStringers<SideStringer::Closed>, false)->Apply(once);

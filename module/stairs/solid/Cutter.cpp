@@ -64,30 +64,14 @@ Owner<CurveLoop> makeOutlineBetweenRisers(const StairsRunAndLanding& run, int fi
   return err ? nullptr : std::move(outline);
 }
 
-// Whether the treads of the record wind as a helix does, about an axis that lies beside them. Between straight sides
-// treads that taper do not turn by equal angles.
-bool isHelix(const StairsRunInfo& record, const StairsRun& run) {
-  if (record.m_runType != StairsRunInfoType::Spiral || record.m_bndBox.getMin().u < leastHelixRadius) return false;
-  const double low = record.m_bndBox.getMin().v, high = record.m_bndBox.getMax().v;
-  const int first = record.m_firstRiser, last = record.m_lastRiser;
-  for (int i = first; i <= last; ++i) {
-    const GCurve& riser = *run.getCompatibleCrvInfo().getRiserItorAtIdx(i).get()->getCurve(0);
-    const XYZ arm = riser.evaluate(0.5, true) - record.m_origin;
-    const double share = static_cast<double>(record.m_flipped ? last - i : i - first) / (last - first);
-    const double angle = putInRange(std::atan2(arm.y, arm.x), std::lerp(low, high, share), twoPi);
-    const double height = record.m_zeroHeight + (record.m_flipped ? -angle : angle) * record.m_slope;
-    if (std::abs(height - run.getHeightAtRiserNew(i)) > drawingTolerance) return false;
-  }
-  return true;
-}
-
 // Whether the underside of a drawn flight is more than planes or one helix.
 bool tapersOrBends(const StairsRun& run) {
   for (auto riser = run.getCompatibleCrvInfo().begin(); !riser.isDone(); ++riser)
     if (riser.get()->numSegments() > 1 || !as<GLine>(riser.get()->getCurve(0))) return true;
   const OwnerArr<StairsRunInfo>& records = run.getStairsRunInfos();
   return std::ranges::any_of(records, [&](const Owner<StairsRunInfo>& record) {
-    return record->m_runType == StairsRunInfoType::Spiral && (records.count() > 1 || !isHelix(*record, run));
+    return record->m_runType == StairsRunInfoType::Spiral &&
+           (records.count() > 1 || !isHelix(*record, run, drawingTolerance));
   });
 }
 
@@ -660,9 +644,8 @@ Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Ow
   OwnerArr<CurveLoop> outlines;
   for (int r = record.m_firstRiser; r < end; ++r) {
     const BlockOffsets offsets = blockOffsetsOf(*this, r);
-    const double setBack = r > 0 ? offsets.front + depth : 0;
     Owner<CurveLoop> outline =
-        makeOutlineBetweenRisers(*this, r, r + 1, -setBack, offsets.rear + depth, &build.generator, true);
+        makeOutlineBetweenRisers(*this, r, r + 1, 0, offsets.rear + depth, &build.generator, true);
     if (outline) takeSidesOf(neighbours, *outline);
     const double bottom = getHeightAtRiserNew(r) - getTreadOrLandingThickness(r) - depth;
     // The next tread may be that of another record, or of the component above.

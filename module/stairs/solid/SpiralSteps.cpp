@@ -1,14 +1,40 @@
 #include "stairs/solid/SpiralSteps.h"
 
+#include "Tarvek/Vectors.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/spiral/StairsSpiralRunCell.h"
+#include "sweep/tread/CutterPieces.h"
+
+bool isHelix(const StairsRunInfo& record, const StairsRun& run, double tolerance) {
+  if (record.m_runType != StairsRunInfoType::Spiral || record.m_bndBox.getMin().u < leastHelixRadius) return false;
+  const double low = record.m_bndBox.getMin().v, high = record.m_bndBox.getMax().v;
+  const int first = record.m_firstRiser, last = record.m_lastRiser;
+  for (int i = first; i <= last; ++i) {
+    const GCurve& riser = *run.getCompatibleCrvInfo().getRiserItorAtIdx(i).get()->getCurve(0);
+    const XYZ arm = riser.evaluate(0.5, true) - record.m_origin;
+    const double share = static_cast<double>(record.m_flipped ? last - i : i - first) / (last - first);
+    const double angle = putInRange(std::atan2(arm.y, arm.x), std::lerp(low, high, share), twoPi);
+    const double height = record.m_zeroHeight + (record.m_flipped ? -angle : angle) * record.m_slope;
+    if (std::abs(height - run.getHeightAtRiserNew(i)) > tolerance) return false;
+  }
+  return true;
+}
+
+// None where treads turn by different angles.
+static std::optional<double> findAnglePerTread(const StairsRun& run) {
+  if (run.isSpiralRun()) return run.getSpiralRunCell()->getAnglePerTread();
+  const OwnerArr<StairsRunInfo>& records = run.getStairsRunInfos();
+  if (!run.isSketchedRun() || records.count() != 1 || !isHelix(*records[0], run, vertexTolerance)) return {};
+  return run.getActualRiserHeight() / records[0]->m_slope;
+}
 
 // The blocks of the filler differ where the floor cuts them, at the first riser and at the last one.
 std::optional<WoundParts> splitAtSpiralSteps(const Geometry& wound, const StairsRunAndLanding& component) {
   const auto* run = as<StairsRun>(&component);
-  if (!run || !run->isSpiralRun()) return {};
+  const std::optional<double> angle = run ? findAnglePerTread(*run) : std::nullopt;
+  if (!angle) return {};
   const double riser = run->getActualRiserHeight();
-  return WoundParts::split(wound, {run->getSpiralRunCell()->getAnglePerTread(),
+  return WoundParts::split(wound, {*angle,
                                    riser,
                                    {std::max(run->getCutPlaneElev(), run->getHeightAtRiserNew(0) - riser),
                                     run->getHeightAtRiserNew(run->getNumberOfTreads())},

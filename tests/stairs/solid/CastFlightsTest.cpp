@@ -137,6 +137,19 @@ TEST_F(CastFlights, KeepTheirDepthWhenAWinderBecomesASketchAndIsFlipped) {
     }
 }
 
+// Where risers lean, the kernel would take seconds for it in one piece.
+TEST_F(CastFlights, KeepTheirBodyWhenASpiralWithLeaningRisersBecomesASketch) {
+  edit([&] { runType().setRiserIsSlanted(true); });
+  for (const double angle : {4.25, -5.}) {
+    StairsRun& run = addSpiral(4, angle);
+    const double volume = volumeOf(bodyOf(run));
+    edit([&] { run.convertToSketched(&document); });
+    expectWhole(run);
+    EXPECT_NEAR(volumeOf(bodyOf(run)), volume, 0.02 * volume) << angle;
+    edit([&] { document.deleteElementAndChildren(run.getId()); });
+  }
+}
+
 // Of the amphitheatre, which has no straight line across.
 TEST_F(CastFlights, AreWholeBetweenConcentricRisers) {
   constexpr double half = 0.8, inner = 4, outer = 9;

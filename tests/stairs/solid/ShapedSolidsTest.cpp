@@ -124,6 +124,14 @@ TEST_F(ShapedSolids, ASteppedBodyLiesUnderAllTreads) {
     EXPECT_EQ(bodyOf(run).numSolids(), 1);
     edit([&] { document.deleteElementAndChildren(run.getId()); });
   }
+  // Or is as deep as the post is thick.
+  for (const double depth : {0.575, 0.9}) {
+    SCOPED_TRACE(depth);
+    edit([&] { runType().setStructuralDepth(depth); });
+    const StairsRun& run = addSpiral(2.2, 5);
+    EXPECT_NEAR(computeTopArea(bodyOf(run)), computeTopArea(*run.getFillerGeom()), 1e-6);
+    edit([&] { document.deleteElementAndChildren(run.getId()); });
+  }
 }
 
 // The blocks begin a nosing behind the riser lines, and two of them end at nearly the same place there.
