@@ -50,19 +50,30 @@ bool leadsAtJoint(const SupportCurveEnd& self, const SupportCurveEnd& other) {
   return self.isOnRun != other.isOnRun ? self.isOnRun : self.end == 0;
 }
 
-// Flights that are drawn parallel but for a hair have supports that miss each other in space, and cross far away. So
-// where one line goes on in the other, or turns back, the one that does not lead is turned into its direction, and a
-// hair beside it into its line.
-Owner<GLine> copyParallelTo(const SupportCurveEnd& leader, const SupportCurveEnd& follower) {
-  if (!leader.is(CurveType::Line) || !follower.is(CurveType::Line) || !findSupportSense(leader, follower)) return {};
-  const XYZ ahead = leader.planDirection(), right = vecCross(ahead, zAxis);
-  const double aside = vecDot(leader.point() - follower.point(), right);
-  const XYZ near = std::abs(aside) <= drawingTolerance ? follower.point() + right * aside : follower.point(),
-            along = follower.opposite().point() - follower.point();
-  const XYZ far = near + ahead * vecDot(along, ahead) + zAxis * along.z;
-  auto line = makeOwner<GLine>(follower.end ? far : near, follower.end ? near : far);
-  line->setId(follower.curve->getId());
-  return line;
+// Flights that are drawn in line or on one circle but for a hair have supports that miss each other in space, or cross
+// far away. So the one that does not lead is turned into the direction of the other one, and a hair beside it into its
+// line or circle.
+Owner<GCurve> copySettled(const SupportCurveEnd& leader, const SupportCurveEnd& follower) {
+  const GCurve &guide = *leader.curve, &curve = *follower.curve;
+  Owner<GCurve> settled;
+  if (!leader.is(CurveType::Line) && !follower.is(CurveType::Line)) {
+    const double radius = vecLength(guide.formulaCosine()), own = vecLength(curve.formulaCosine());
+    if (std::abs(radius - own) > drawingTolerance ||
+        vecLength2d(guide.formulaOrigin() - curve.formulaOrigin()) > drawingTolerance)
+      return {};
+    settled = GCurve::fromFormula(curve.curveType(), atHeight(guide.formulaOrigin(), curve.formulaOrigin().z),
+                                  curve.formulaLinear(), curve.formulaCosine() * (radius / own),
+                                  curve.formulaSine() * (radius / own), curve.getEndParam(0), curve.getEndParam(1));
+  } else if (leader.is(CurveType::Line) && follower.is(CurveType::Line) && findSupportSense(leader, follower)) {
+    const XYZ ahead = leader.planDirection(), right = vecCross(ahead, zAxis);
+    const double aside = vecDot(leader.point() - follower.point(), right);
+    const XYZ near = std::abs(aside) <= drawingTolerance ? follower.point() + right * aside : follower.point(),
+              along = follower.opposite().point() - follower.point();
+    const XYZ far = near + ahead * vecDot(along, ahead) + zAxis * along.z;
+    settled = makeOwner<GLine>(follower.end ? far : near, follower.end ? near : far);
+  }
+  if (settled) settled->setId(curve.getId());
+  return settled;
 }
 
 // Of two carriages on a way up the lower one does, as it must reach on under the next treads, of two stringers the
@@ -79,7 +90,7 @@ bool runsThroughCorner(const SupportCurveEnd& self, const SupportCurveEnd& other
 Owner<Plane> makeMitrePlane(const SupportCurveEnd& leader, const SupportCurveEnd& follower,
                             const SupportCurveEnd* measured) {
   using enum CurveType;
-  const bool goesStraightOn = vecsAreParallel(leader.planDirection(), follower.planDirection());
+  const bool goesStraightOn = findSupportSense(leader, follower);
   const bool areOnRuns = leader.isOnRun && follower.isOnRun;
   if (areOnRuns && leader.component != follower.component) return nullptr;
   if (!goesStraightOn && !vecsAreParallel(vecCross(leader.tangent(), follower.tangent()), zAxis)) return nullptr;
@@ -182,14 +193,9 @@ Owner<Surface> makeCut(const SupportCurveEnd& self, const SupportCurveEnd& other
   const bool leads = leadsAtJoint(self, other);
   SupportCurveEnd leader = leads ? self : other, follower = leads ? other : self;
   const SupportCurveEnd &own = leads ? leader : follower, &next = leads ? follower : leader;
-  const Owner<GLine> settled = copyParallelTo(leader, follower);
+  const Owner<GCurve> settled = copySettled(leader, follower);
   if (settled) follower.curve = settled.get();
   if (Owner<Plane> mitre = makeMitrePlane(leader, follower, forRoom ? &own : nullptr)) return mitre;
-  const bool isHelixFirst = leader.is(CurveType::CylindricalHelix);
-  SupportCurveEnd &helix = isHelixFirst ? leader : follower, &arc = isHelixFirst ? follower : leader;
-  const std::array<Owner<GCurve>, 2> matched = matchHelixAndArcEnds(helix, arc);
-  if (matched[0]) helix.curve = matched[0].get(), arc.curve = matched[1].get();
-
   if (!formCorner(leader, follower)) return makeBendPlane(leader, follower);
   const bool runsThrough = runsThroughCorner(own, next);
   const auto& [butting, through] = runsThrough ? std::tie(next, own) : std::tie(own, next);
@@ -204,11 +210,9 @@ double computeLengthBetween(const SupportCurveEnd& start, const SupportCurveEnd&
   std::array<Owner<Surface>, 2> cuts;
   const auto cutAt = [&](const SupportCurveEnd& own, const SupportCurveEnd& neighbour) {
     if (!neighbour.curve) return;
-    // A line and a helix end where they are.
-    const bool isMixed = own.is(CurveType::CylindricalHelix) != neighbour.is(CurveType::CylindricalHelix);
     const bool isAlongLeg = own.isOnWinder && neighbour.isOnWinder && own.component == neighbour.component &&
                             findSupportSense(own, neighbour);
-    if (!isMixed && (mitresSlopesOfWinders || !isAlongLeg)) cuts[own.end] = makeCut(own, neighbour, true);
+    if (mitresSlopesOfWinders || !isAlongLeg) cuts[own.end] = makeCut(own, neighbour, true);
   };
   cutAt(start, previous);
   cutAt(start.opposite(), next);
@@ -336,13 +340,12 @@ bool coverEachOther(const SupportCurveEnd& self, const SupportCurveEnd& other) {
   return apart + left < self.body.maxX - drawingTolerance && apart + right > self.body.minX + drawingTolerance;
 }
 
-Owner<Plane> makeSupportJoinTrimPlane(const SupportCurveEnd& self, const ProfileBounds& bounds,
-                                      const SupportCurveEnd& other) {
+Owner<Plane> makeSupportJoinTrimPlane(const SupportCurveEnd& self, const SupportCurveEnd& other) {
   const std::optional<double> angle = getSlopeAngle(self.curve), otherAngle = getSlopeAngle(other.curve);
   if (!angle || !otherAngle) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Unsupported case.");
   const double cosine = std::cos(*otherAngle);
   if (1 - std::cos(*angle) < almostZero || cosine <= almostZero) return nullptr;
-  XYZ origin = other.point() + zAxis * ((self.end ? bounds.maxY : bounds.minY) / cosine);
+  XYZ origin = other.point() + zAxis * ((self.end ? other.body.maxY : other.body.minY) / cosine);
   if (1 - cosine > almostZero && coverEachOther(self, other)) {
     const auto& [lower, upper] = self.end ? std::tie(self, other) : std::tie(other, self);
     const double bottom = upper.point().z + upper.body.minY / std::cos(self.end ? *otherAngle : *angle);
@@ -354,21 +357,6 @@ Owner<Plane> makeSupportJoinTrimPlane(const SupportCurveEnd& self, const Profile
 double getAngleToReach(const GCylindricalHelix& helix, int end, const XYZ& point) {
   const double rise = std::abs(helix.getUpwardRise());
   return rise < almostZero ? 0 : std::abs(point.z - helix.getEnd(end).z) / rise;
-}
-
-std::array<Owner<GCurve>, 2> matchHelixAndArcEnds(const SupportCurveEnd& helixEnd, const SupportCurveEnd& arcEnd) {
-  const auto* helix = as<GCylindricalHelix>(helixEnd.curve);
-  const auto* arc = as<GArc>(arcEnd.curve);
-  if (!helix || !arc || std::abs(helix->getRadius() - arc->getRadius()) >= drawingTolerance ||
-      vecLength2d(helix->getBasePnt() - arc->getCenter()) >= drawingTolerance)
-    return {};
-  std::array<Owner<GCurve>, 2> matched{helix->copy(), arc->copy()};
-  const double angle = getAngleToReach(*helix, helixEnd.end, arcEnd.point());
-  matched[0]->setEndParam(helixEnd.end, helix->getEndParam(helixEnd.end) + (helixEnd.end ? angle : -angle));
-  const std::optional<CurveProjection> foot = arc->projectPoint(matched[0]->getEnd(helixEnd.end));
-  if (!foot || foot->distance > vertexTolerance || !foot->within) return {};
-  matched[1]->setEndParam(arcEnd.end, foot->param);
-  return matched;
 }
 
 }  // namespace StairsSupportUtils

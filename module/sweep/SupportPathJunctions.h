@@ -85,12 +85,8 @@ bool runsBack(const SupportCurveEnd& self, const SupportCurveEnd& other);
 bool coverEachOther(const SupportCurveEnd& self, const SupportCurveEnd& other);
 // The level plane that keeps a sloped support from standing out below (end 0) or above (end 1) its neighbour, and from
 // cutting into a sloped one that runs back beside it; the normal points to what stays.
-Owner<Plane> makeSupportJoinTrimPlane(const SupportCurveEnd& self, const ProfileBounds& bounds,
-                                      const SupportCurveEnd& other);
+Owner<Plane> makeSupportJoinTrimPlane(const SupportCurveEnd& self, const SupportCurveEnd& other);
 
 // The angle by which the helix must go on at that end to reach the height of the point.
 double getAngleToReach(const GCylindricalHelix& helix, int end, const XYZ& point);
-// A helix and an arc on one cylinder: the helix lengthened to the height of the arc, and the arc ended there. Both are
-// null when they do not meet so.
-std::array<Owner<GCurve>, 2> matchHelixAndArcEnds(const SupportCurveEnd& helix, const SupportCurveEnd& arc);
 }  // namespace StairsSupportUtils

@@ -221,6 +221,14 @@ StairsSegmentProfile TreadWalk::makeProfile(const GCurve& curve, const std::vect
   return profile;
 }
 
+// A path that turns back on its own line does so between two flights without a well, and has left the first one.
+int TreadWalk::findTreadBeyondTurn(int tread, const XYZ& corner) const {
+  std::array ends{tread, tread};
+  for (const int end : {0, 1})
+    while (holds(ends[end] + (end ? 1 : -1), corner)) ends[end] += end ? 1 : -1;
+  return tread - ends[0] > ends[1] - tread ? ends[0] : ends[1];
+}
+
 std::vector<StairsPathProfile> TreadWalk::walkFromEachStart(const Arr<const GCurve*>& path,
                                                             const CrossingHeight& height,
                                                             std::size_t mostStarts) const {
@@ -235,7 +243,11 @@ std::vector<StairsPathProfile> TreadWalk::walkFromEachStart(const Arr<const GCur
   std::vector<StairsPathProfile> walks;
   for (int tread : starts) {
     StairsPathProfile& walk = walks.emplace_back();
-    for (std::size_t i = 0; i < path.size(); ++i) walk.push_back(makeProfile(*path[i], stays[i], tread, height));
+    for (std::size_t i = 0; i < path.size(); ++i) {
+      if (i > 0 && findDrawnSenseAtJoint(*path[i - 1], *path[i]) == -1)
+        tread = findTreadBeyondTurn(tread, path[i]->getEnd(0));
+      walk.push_back(makeProfile(*path[i], stays[i], tread, height));
+    }
   }
   return walks;
 }

@@ -70,6 +70,7 @@ class TreadWalk {
   int findPlace(int tread, const XYZ& point, double tolerance) const;
   const GCurve* findNearestRiserCurve(int tread, int riser, const XYZ& point) const;
   int findRiserAt(int tread, const XYZ& point) const;
+  int findTreadBeyondTurn(int tread, const XYZ& corner) const;
   StairsSegmentProfile makeProfile(const GCurve& curve, const std::vector<Stay>& stays, int& tread,
                                    const CrossingHeight& height) const;
 

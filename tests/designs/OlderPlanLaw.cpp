@@ -105,25 +105,46 @@ class OlderPlanInspection {
   // The mark is what is not there in a plan that is not cut.
   void findMark(const Drawing& now, const Drawing& whole) {
     m_mark.clear();
+    m_onRiser = 0;
     m_markHeights = {1e9, -1e9};
     const auto known = flatten(whole);
+    std::vector<Owner<GCurve>> others;
     for (Owner<GCurve>& line : flatten(now)) {
       // The mark may pass over a riser in any one of them.
       const auto isKnown = [&](double at) { return distanceTo(known, line->evaluate(at, true)) < 1e-3; };
-      if (std::ranges::all_of(std::array{0.21, 0.37, 0.83}, isKnown)) continue;
+      (std::ranges::all_of(std::array{0.21, 0.37, 0.83}, isKnown) ? others : m_mark).push_back(std::move(line));
+    }
+    // Where it lies on a riser, only its zigzag is new.
+    const auto meet = [](const XYZ& a, const XYZ& b) { return vecDist(a, b) < 1e-4; };
+    std::vector<XYZ> tips;
+    for (const Owner<GCurve>& line : m_mark)
+      for (const XYZ& end : line->getEnds())
+        if (std::ranges::count_if(m_mark, [&](const Owner<GCurve>& each) {
+              return meet(each->getEnd(0), end) || meet(each->getEnd(1), end);
+            }) == 1)
+          tips.push_back(end);
+    for (Owner<GCurve>& line : others)
+      if (const auto [start, end] = line->getEnds();
+          tips.size() == 2 && std::abs(vecCross2d(end - start, tips[1] - tips[0])) < 1e-3 &&
+          std::ranges::any_of(tips, [&](const XYZ& tip) { return meet(start, tip) || meet(end, tip); }))
+        m_onRiser += vecDist(tips[0], tips[1]) / 2 + line->approxLength(), m_mark.push_back(std::move(line));
+    for (const Owner<GCurve>& line : m_mark)
       for (const double at : {0., 0.25, 0.5, 0.75, 1.})
         if (const auto ground = findGround(line->evaluate(at, true)))
           m_markHeights = {std::min(m_markHeights.start, *ground), std::max(m_markHeights.end, *ground)};
-      m_mark.push_back(std::move(line));
-    }
   }
 
   // Whether the ground there may lie on that side of the mark.
   bool mayBe(bool below, const XYZ& point) const {
-    const auto ground = findGround(point);
-    if (!ground) return true;
     const double slack = m_stairs.getRiserHeight() + 0.01;
-    return below ? *ground < m_markHeights.end + slack : *ground > m_markHeights.start - slack;
+    constexpr double beside = 0.3;  // two flights may share an edge, over which rails and stringers lie
+    bool isOnGround = false;
+    for (const XYZ& step : {XYZ(beside, 0, 0), XYZ(0, beside, 0), XYZ(-beside, 0, 0), XYZ(0, -beside, 0)})
+      if (const auto ground = findGround(point + step)) {
+        if (below ? *ground < m_markHeights.end + slack : *ground > m_markHeights.start - slack) return true;
+        isOnGround = true;
+      }
+    return !isOnGround;
   }
 
   void inspectLines(const Element& element, const Drawing& now, const Drawing& whole) {
@@ -144,7 +165,7 @@ class OlderPlanInspection {
       // A rail that the mark meets at a corner is closed on either side of it, square to its edges.
       constexpr double widestRail = 0.17;
       const double additional = &element == &m_stairs ? 0 : 4 * widestRail;
-      if (all > 0 && (length < all - 1e-3 || length > all + additional + 1e-3))
+      if (all > 0 && (length < all - m_onRiser - 1e-3 || length > all + additional + 1e-3))
         report(element, "lines of " + std::to_string(pair.below.asInteger64()) + " are " + std::to_string(length) +
                             " long in place of " + std::to_string(all));
     }
@@ -164,10 +185,20 @@ class OlderPlanInspection {
       const double height = other.curve->evaluate(flat.normalisedParam(foot.param), true).z;
       return foot.distance < 1e-3 && std::abs(height - end.z) < leastClimb;
     };
+    // Two flights may share an edge. Each draws its own lines up to there.
+    const auto isBetweenFlights = [&](const GCurve& line, const XYZ& end) {
+      constexpr double beyondStringers = 0.3;
+      const XYZ along = line.unitTangent(line.closestPoint(atHeight(end, 0), false).param) * beyondStringers;
+      return std::ranges::any_of(std::array{along, vecCross(zAxis, along)}, [&](const XYZ& step) {
+        const auto a = findGround(end + step), b = findGround(end - step);
+        return a && b && std::abs(*a - *b) > 1.5 * leastClimb;
+      });
+    };
     for (const auto& [line, flat] : lines)
       for (const XYZ& end : line->curve->getEnds())
         for (const auto& [other, otherFlat] : lines)
-          if (line->category != other->category && distanceTo(m_mark, end) > atMark && touches(end, *other, *otherFlat))
+          if (line->category != other->category && distanceTo(m_mark, end) > atMark &&
+              touches(end, *other, *otherFlat) && !isBetweenFlights(*flat, end))
             return report(element, "a line of " + std::to_string(pair.below.asInteger64()) +
                                        " changes its style off the mark at " + show(end));
   }
@@ -230,6 +261,7 @@ class OlderPlanInspection {
   Treads m_treads;
   std::vector<Owner<GCurve>> m_mark;
   Interval m_markHeights;
+  double m_onRiser = 0;  // length of the mark where it hides one
   std::string m_place, m_faults;
 };
 

@@ -9,6 +9,8 @@
 #include "TolvaneDB/ADocument.h"
 #include "Velkin/DBView3d.h"
 #include "Velkin/Level.h"
+#include "curves/CurveLoopRange.h"
+#include "curves/CurveLoopUtils.h"
 #include "designs/Building.h"
 #include "designs/PlanPoints.h"
 #include "designs/Treads.h"
@@ -21,6 +23,7 @@
 #include "railing/type/BaseRailingAttr.h"
 #include "stairs/annotation/CutMarkType.h"
 #include "stairs/drawing/StairsCutMarkInfoCache.h"
+#include "stairs/drawing/geometry/RunGeomInfo.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/run/StairsRun.h"
 
@@ -123,23 +126,36 @@ class PlanInspection {
       straight->append(makeOwner<GLine>(line.first()->getEnd(0), line.last()->getEnd(1)));
       return straight;
     };
-    const auto between = [](const CurveLoop& one, const CurveLoop& other) {
+    // The run may have a corner there.
+    const auto alongSide = [](const XYZ& from, const XYZ& to, const RunGeomInfo* run) {
+      auto way = makeOwner<CurveLoop>();
+      way->append(makeOwner<GLine>(from, to));
+      for (const int side : {0, 1})
+        if (const CurveLoop* boundary = run ? run->getOuterBoundary(side).first.get() : nullptr) {
+          const auto start = StairsGRepUtils::findCurveIndexContainingPoint(from, *boundary),
+                     end = StairsGRepUtils::findCurveIndexContainingPoint(to, *boundary);
+          if (!start || !end || start->curveIndex == end->curveIndex) continue;
+          way = StairsGRepUtils::extractCurveLoopBetween(*start, *end);
+          if (end->isBefore(*start)) way->flip();
+        }
+      return way;
+    };
+    const auto between = [&](const CurveLoop& one, const CurveLoop& other, const RunGeomInfo* run = nullptr) {
       Owner<CurveLoop> back = other.copy();
       back->flip();
-      CurveLoop across, home;
-      across.append(makeOwner<GLine>(one.last()->getEnd(1), back->first()->getEnd(0)));
-      home.append(makeOwner<GLine>(back->last()->getEnd(1), one.first()->getEnd(0)));
-      return outlineOf({&one, &across, back.get(), &home});
+      return outlineOf({&one, alongSide(one.last()->getEnd(1), back->first()->getEnd(0), run).get(), back.get(),
+                        alongSide(back->last()->getEnd(1), one.first()->getEnd(0), run).get()});
     };
     for (const auto& [runId, mark] : m_stairs.getOrCreateCachedCutMarkInfo(plan)->getCutMarkInfos()) {
-      const auto& lines =
-          m_now.marks.emplace_back(makeOwner<StairsRunCutLines>(*m_document.get<StairsRun>(runId), mark, reach));
+      const auto& run = *m_document.get<StairsRun>(runId);
+      const auto& lines = m_now.marks.emplace_back(makeOwner<StairsRunCutLines>(run, mark, reach));
       const CurveLoop *first = mark.getPrimaryCutLine(), *second = mark.getSecondaryCutLine();
       if (!second) continue;
       const Owner<CurveLoop> straight = straighten(*first), next = straighten(*second);
       if (straight->first()->closestPoint(next->first()->getEnd(0), true).distance > widestGap) continue;
-      m_now.gaps.push_back(between(*first, *second));
-      m_now.gapsOfSupports.push_back(between(*straight, *next));
+      const RunGeomInfo geometry(run);
+      m_now.gaps.push_back(between(*first, *second, &geometry));
+      m_now.gapsOfSupports.push_back(between(*straight, *next, &geometry));
       m_now.gapsOfRails.push_back(between(*lines->getExtendedCutLines(0), *lines->getExtendedCutLines(1)));
     }
   }

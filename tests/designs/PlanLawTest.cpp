@@ -34,12 +34,23 @@ TEST(PlanLaw, HoldsOnThreeStoreysWithHandRails) {
   EXPECT_EQ(findPlanFaults(*document), "");
 }
 
-// A support whose round edge the mark passes by, hand rails that are interrupted there, a corner of 44 degrees.
-TEST(PlanLaw, HoldsWhereTheMarkEndsInACorner) {
-  for (const auto& [seed, name] : {std::pair(79000018u, "L winder"), {310000513u, "U"}, {310000190u, "turn"}}) {
-    SCOPED_TRACE(name);
-    const auto isMeant = [&](const Shape& shape) { return std::string_view(shape.name) == name; };
-    EXPECT_EQ(findPlanFaults(*build(designOf(seed, *std::ranges::find_if(allShapes(), isMeant)))), "");
+TEST(PlanLaw, HoldsWhereTheMarkMeetsOddPlaces) {
+  const struct {
+    unsigned seed;
+    std::string_view shape, reason;
+  } cases[] = {
+      {79000018, "L winder", "it passes by the round edge of a support"},
+      {310000513, "U", "hand rails are interrupted there"},
+      {310000190, "turn", "it ends in a corner of 44 degrees"},
+      {5900735, "winders at post", "one of its lines misses a rail"},
+      {500000058, "half-round landing", "the last tread lies level with the landing"},
+      {289, "plain rails", "a spiral passes over itself"},
+      {258, "older post", "the inner side climbs five risers at one place"},
+  };
+  for (const auto& [seed, name, reason] : cases) {
+    SCOPED_TRACE(reason);
+    const auto document = build(designOf(seed, *std::ranges::find(allShapes(), name, &Shape::name)));
+    EXPECT_EQ(findPlanFaults(*document) + findOlderPlanFaults(*document), "");
   }
 }
 

@@ -20,8 +20,8 @@ std::optional<double> RailHeights::findTread(const XYZ& base) const {
   return tread ? std::optional(tread->z) : std::nullopt;
 }
 
-RailHeights::RailHeights(const Treads& treads, double length, int numSamples, Bases bases, double bend)
-    : m_treads(treads), m_bases(std::move(bases)), m_length(length), m_bend(bend) {
+RailHeights::RailHeights(const Treads& treads, double length, int numSamples, Bases bases, const Manner& manner)
+    : m_treads(treads), m_bases(std::move(bases)), m_length(length), m_manner(manner) {
   const auto look = [&](double position) {
     const XYZ base = m_bases(position);
     m_footings.push_back({position, base, findTread(base)});
@@ -45,7 +45,8 @@ RailHeights::Nosings RailHeights::findNosings() const {
   for (std::size_t i = 1; i < m_footings.size(); ++i) {
     const Footing &a = m_footings[i - 1], &b = m_footings[i];
     if (!a.tread || !b.tread) continue;
-    const bool isAtEnd = i == 1 || i + 1 == m_footings.size() || a.position < m_bend || b.position > m_length - m_bend;
+    const bool isAtEnd =
+        i == 1 || i + 1 == m_footings.size() || a.position < m_manner.bend || b.position > m_length - m_manner.bend;
     // Narrow winders may lie between the two.
     double position = a.position, tread = *a.tread;
     while (isRiser(tread, *b.tread)) {
@@ -75,6 +76,13 @@ double RailHeights::findRiserHeight(const Nosings& nosings) {
   const auto middle = steps.begin() + std::ssize(steps) / 2;
   std::ranges::nth_element(steps, middle);
   return *middle;
+}
+
+// Above the nosing, of the line from the first one to the last.
+double RailHeights::findRiseOfOneSlope(const Nosings& nosings, const Nosing& nosing) {
+  const Nosing &first = nosings.front(), &last = nosings.back();
+  const double share = (nosing.position - first.position) / (last.position - first.position);
+  return std::lerp(first.height, last.height, share) - nosing.height;
 }
 
 std::optional<RailHeights::Fault> RailHeights::findFaultInFlight(const Nosings& nosings, std::size_t first,
@@ -107,7 +115,9 @@ std::optional<RailHeights::Fault> RailHeights::findFaultInFlight(const Nosings& 
     const double slack = isEven ? exact : toCorner < 1 ? 1.5 * riser : riser / 2;
     const bool looksAhead = i == 0 || (i + 1 < flight.size() && nosing.position < m_length / 2);
     const XYZ base = findBaseOver(nosing, flight[looksAhead ? i + 1 : i - 1]);
-    if (const double error = base.z - nosing.height; std::abs(error) > slack)
+    const double error = base.z - nosing.height;
+    const auto [least, most] = std::minmax({0., m_manner.hasOneSlope ? findRiseOfOneSlope(nosings, nosing) : 0.});
+    if (error < least - slack || error > most + slack)
       return Fault{"a rail is " + std::to_string(error) + " too high over a nosing", nosing.base};
   }
   return {};
@@ -115,7 +125,7 @@ std::optional<RailHeights::Fault> RailHeights::findFaultInFlight(const Nosings& 
 
 // On landings, ramps and slabs, away from all steps.
 std::optional<RailHeights::Fault> RailHeights::findFaultBetween(const Nosings& nosings) const {
-  const double stretch = 1.25 + m_bend;  // to either side, more than half of a tread
+  const double stretch = 1.25 + m_manner.bend;  // to either side, more than half of a tread
   for (const Footing& here : m_footings) {
     const auto isNear = [&](double position) { return std::abs(position - here.position) < stretch; };
     const auto isOff = [&](const Footing& one) { return isNear(one.position) && !one.tread; };
@@ -135,10 +145,12 @@ std::optional<RailHeights::Fault> RailHeights::findFault(const std::function<boo
   const std::size_t behind = begin + std::ranges::count(nosings, false, &Nosing::isAtEnd);
   for (std::size_t first = begin, end = begin; first < behind; first = end) {
     const auto treadBefore = [&](std::size_t i) { return nosings[i].position - nosings[i - 1].position; };
-    for (end = first + 1; end < behind && treadBefore(end) < widestTread * treadBefore(first + 1);) ++end;
+    for (end = first + 1;
+         end < behind && (m_manner.hasOneSlope || treadBefore(end) < widestTread * treadBefore(first + 1));)
+      ++end;
     if (auto fault = findFaultInFlight(nosings, first, end)) return fault;
   }
-  if (auto fault = findFaultBetween(nosings)) return fault;
+  if (auto fault = m_manner.mayRest ? findFaultBetween(nosings) : std::nullopt) return fault;
   for (const Footing& here : std::span(m_footings).subspan(1, m_footings.size() - 2)) {
     if (here.tread) continue;
     // A flight that begins with a tread begins on the floor, beside which the rail already climbs. There the steps of

@@ -15,8 +15,12 @@ class RailHeights {
     XYZ place;
   };
 
-  // Nearer than `bend` to an end of the curve the rail may turn to the next one, as a gooseneck does.
-  RailHeights(const Treads& treads, double length, int numSamples, Bases bases, double bend);
+  struct Manner {
+    double bend = 0;           // nearer to an end of the curve the rail may turn to the next one, as a gooseneck does
+    bool hasOneSlope = false;  // over the curve, as on older stairs: it leads from the first nosing to the last
+    bool mayRest = true;       // without landings the deepest tread is one of a winder, over which the rail climbs
+  };
+  RailHeights(const Treads& treads, double length, int numSamples, Bases bases, const Manner& manner);
   // The first one. Beside the treads a rail is right on a level, unless they lie above it within the headroom.
   std::optional<Fault> findFault(const std::function<bool(double z)>& isOnLevel, double headroom) const;
 
@@ -36,6 +40,7 @@ class RailHeights {
   std::optional<double> findTread(const XYZ& base) const;
   Nosings findNosings() const;
   static double findRiserHeight(const Nosings& nosings);  // of at least two
+  static double findRiseOfOneSlope(const Nosings& nosings, const Nosing& nosing);
   std::optional<Fault> findFaultInFlight(const Nosings& nosings, std::size_t first, std::size_t end) const;
   std::optional<Fault> findFaultBetween(const Nosings& nosings) const;
 
@@ -43,6 +48,7 @@ class RailHeights {
 
   const Treads& m_treads;
   Bases m_bases;
-  double m_length, m_bend;
+  double m_length;
+  Manner m_manner;
   std::vector<Footing> m_footings;
 };

@@ -19,6 +19,7 @@
 #include "stairs/drawing/StairsCategories.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/multistory/MultistoryStairs.h"
+#include "sweep/ProfileLoops.h"
 
 namespace {
 
@@ -146,13 +147,16 @@ class RailingInspection {
     const double turn = vecAngle(path[curve - 1]->unitTangent(1, true), path[curve]->unitTangent(0, true));
     return std::tan(std::min(turn, mostForABend) / 2);
   }
-  // An arm of a gooseneck holds an upright bend and the one round the corner, with a straight piece between them.
-  static double findBend(const Rails& rails, const OwnerArr<GCurve>& path) {
+  // An arm of a gooseneck holds an upright bend and the one round the corner, with a straight piece between them. Where
+  // they are mitred it is twice as long as the profile is thick.
+  static double findBend(const Rails& rails, const OwnerArr<GCurve>& path, double aside) {
     constexpr double straightPiece = 1. / 12, margin = 0.05;
-    const double radius = findCornerRadius(rails);
+    const auto* rail = as<ContinuousRail>(rails.element);
+    if (!rail) return 0;
+    const double radius = findCornerRadius(rails), thickness = ProfileBounds::of(rail->getProfileLoop().get()).size();
     double farthest = 0;
     for (int i = 1; i < path.count(); ++i) farthest = std::max(farthest, findReachOfCorner(path, i));
-    return radius > 0 ? (1 + farthest) * radius + straightPiece + margin : 0;
+    return radius > 0 ? (1 + farthest) * radius + straightPiece + margin : farthest * aside + 2.5 * thickness;
   }
 
   void inspectRails(const BaseRailing& railing, const Rails& rails) {
@@ -166,13 +170,14 @@ class RailingInspection {
           path, [&](const auto& curve) { return !findTops(rails, findPlace(*curve, 0.4, offset)).empty(); });
     };
     const double offset = std::ranges::max({placed + rails.offset, placed - rails.offset}, {}, countHits);
+    const double aside = std::abs(placed) + std::abs(rails.offset), radius = findCornerRadius(rails);
     for (int index = 0; index < path.count(); ++index) {
       const Owner<GCurve>& curve = path[index];
       const double length = curve->exactLengthSlowlyComputed();
       // Inside a narrow spiral the treads are a few hundredths of a foot wide.
       const int fewest = curve->curveType() == CurveType::Line ? 1 : 100;
       const int count = std::max(fewest, static_cast<int>(length / step) + 1);
-      const Line line{rails, *curve, offset, length, side, findBend(rails, path)};
+      const Line line{rails, *curve, offset, length, side, findBend(rails, path, aside)};
       Samples samples;
       for (int i = 0; i < count; ++i) {
         constexpr double besideUprightPiece = 0.01;  // which has no top
@@ -180,7 +185,6 @@ class RailingInspection {
         samples.push_back(sampleAt(line, position));
         if (samples.back().tops.empty()) samples.back() = sampleAt(line, position + besideUprightPiece);
       }
-      const double aside = std::abs(placed) + std::abs(rails.offset), radius = findCornerRadius(rails);
       const auto cutAt = [&](int corner) {
         return std::max(2 * aside + radius, (aside + radius) * findReachOfCorner(path, corner));
       };
@@ -255,6 +259,15 @@ class RailingInspection {
     return rails;
   }
 
+  static RailHeights::Manner findManner(const BaseRailing& railing, double bend) {
+    const auto* older = as<Stairs_Legacy>(railing.getHost());
+    const StairsElement* stairs = railing.getHostingStairsElement();
+    return {.bend = bend,
+            .hasOneSlope = older && !older->isARamp(),
+            .mayRest =
+                older ? older->isARamp() || older->getNumRuns() > 1 : !stairs || !stairs->getStairsLandings().empty()};
+  }
+
   void inspectHeights(const Line& line, const Samples& samples, const std::vector<double>& tops) {
     const Rails& rails = line.rails;
     const double headroom = isOnStairs(*rails.railing) ? 6 : 3;  // other railings may pass under a stairs
@@ -278,7 +291,7 @@ class RailingInspection {
       constexpr double inside = 3e-4, byHand = 2.5e-3;
       for (const double aside : {inside, byHand, -byHand}) {
         fault = RailHeights(m_treads, line.length, static_cast<int>(samples.size()), std::bind_front(baseAt, aside),
-                            line.bend)
+                            findManner(*rails.railing, line.bend))
                     .findFault([&](double z) { return isOnLevel(z); }, headroom);
         if (!fault) return;
       }

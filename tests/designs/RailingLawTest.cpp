@@ -1,4 +1,5 @@
 #include "../railing/symbol/Balusters.h"
+#include "TolvaneDB/AUnits.h"
 #include "designs/Building.h"
 #include "designs/RailingLaw.h"
 
@@ -21,14 +22,37 @@ TEST(RailingLaw, HoldsOnFlights) {
   }
 }
 
+Design shapeOf(unsigned seed, std::string_view name) {
+  return designOf(seed, *std::ranges::find(allShapes(), name, &Shape::name));
+}
+
 // Two narrow winders under a steep piece, the steps of the next flight beside the foot of a rail, a rail that goes
-// upright, and one that cuts a corner of 30 degrees.
+// upright, one that cuts a corner of 30 degrees, winders about a post, and a landing whose sides miss each other by a
+// hair.
 TEST(RailingLaw, HoldsWhereRailsAreSteepOrCutCorners) {
-  for (const auto& [seed, name] :
-       {std::pair(800001880u, "U winder"), {800000885u, "U"}, {323000712u, "three flights"}, {800001390u, "turn"}}) {
+  for (const auto& [seed, name, roundedTo] : {std::tuple(800001880u, "U winder", 0.),
+                                              {800000885u, "U", 0.},
+                                              {323000712u, "three flights", 0.},
+                                              {800001390u, "turn", 0.},
+                                              {713u, "winders at post", 0.},
+                                              {715u, "winders at post", 0.},
+                                              {702u, "older post", 0.},
+                                              {310000004u, "older walk", 1e-4}}) {
     SCOPED_TRACE(name);
-    const auto isMeant = [&](const Shape& shape) { return std::string_view(shape.name) == name; };
-    EXPECT_EQ(findRailingFaults(*build(designOf(seed, *std::ranges::find_if(allShapes(), isMeant)))), "");
+    Design design = shapeOf(seed, name);
+    design.place.roundedTo = roundedTo / metresPerFoot;
+    EXPECT_EQ(findRailingFaults(*build(design)), "");
+  }
+}
+
+// Winders about a post leave the law some room.
+TEST(RailingLaw, SeesLevelRailsOverWindersAtAPost) {
+  for (const auto& [seed, name] : {std::pair(713u, "winders at post"), {702u, "older post"}}) {
+    const std::unique_ptr<ADocument> document = build(shapeOf(seed, name));
+    edit(*document, "on the floor", [&] {
+      for (BaseRailing* railing : document->all<BaseRailing>()) railing->removeHost();
+    });
+    EXPECT_NE(findRailingFaults(*document).find("TopRail"), std::string::npos) << name;
   }
 }
 

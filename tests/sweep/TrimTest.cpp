@@ -49,10 +49,10 @@ TEST(TrimPlanes, LevelPlaneLiesUnderTheNeighboursProfile) {
 
 TEST(TrimPlanes, AnUprightSupportGivesItsNeighbourNone) {
   const GLine sloped({0, 0, 0}, {4, 0, 3}), level({-2, 0, 0}, {0, 0, 0}), upright({0, 0, -2}, {0, 0, 0});
-  const ProfileBounds bounds{0, 0.2, -1, 0};
-  EXPECT_EQ(show(StairsSupportUtils::makeSupportJoinTrimPlane({&sloped, 0}, bounds, {&level, 1})->getOrigin()),
+  const ProfileBounds body{0, 0.2, -1, 0};
+  EXPECT_EQ(show(StairsSupportUtils::makeSupportJoinTrimPlane({&sloped, 0}, {&level, 1, body})->getOrigin()),
             "(0,0,-1)");
-  EXPECT_FALSE(StairsSupportUtils::makeSupportJoinTrimPlane({&sloped, 0}, bounds, {&upright, 1}));
+  EXPECT_FALSE(StairsSupportUtils::makeSupportJoinTrimPlane({&sloped, 0}, {&upright, 1, body}));
 }
 
 TEST(TrimCurveLoop, GivesThePartsOnEitherSide) {

@@ -319,7 +319,9 @@ Interval getCutLineHeights(const Stairs_Legacy& stairs, const PlanCutLine& cut) 
 
 // -- What lies before the line
 
-Owner<CurveLoop> makeSideBelowCutline(const Stairs_Legacy& stairs, const PlanCutLine& cut, bool left, double margin) {
+// Up the right boundary or down the left one, that far outside it. Null on failure.
+static Owner<CurveLoop> makeSideBelowCutline(const Stairs_Legacy& stairs, const PlanCutLine& cut, bool left,
+                                             double margin) {
   using StairsRailingGRepConstructionUtils::addBndryToLoop;
   const StairsSym_Legacy* symbol = stairs.getStairsSym_Legacy();
   const IntStairInfo* first = symbol ? symbol->getRiserByNum(0) : nullptr;

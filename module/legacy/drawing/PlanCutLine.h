@@ -51,8 +51,6 @@ double updateCutlineHeight(const Stairs_Legacy& stairs, double elevation, const 
 Interval getCutLineHeights(const Stairs_Legacy& stairs, const PlanCutLine& cut);
 
 // -- What lies before the line
-// Up the right boundary or down the left one, that far outside it. Null on failure.
-Owner<CurveLoop> makeSideBelowCutline(const Stairs_Legacy& stairs, const PlanCutLine& cut, bool left, double margin);
 // Up the right boundary, along the line and down the left boundary, that far outside them. Null on failure.
 Owner<CurveLoop> makeOutlineBelowCutline(const Stairs_Legacy& stairs, const PlanCutLine& cut, double margin);
 // Keeps the part over that outline, of a solid of the flight that starts at the elevation.

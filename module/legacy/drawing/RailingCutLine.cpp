@@ -9,43 +9,57 @@
 #include "railing/element/BaseRailing.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "stairs/drawing/StairsCategories.h"
+#include "sweep/HeightLine.h"
+#include "sweep/SweepCurves.h"
 
 namespace {
 
-// Where the line meets a boundary, on the slope over the risers.
-StairsRunCutLines::SidePoint findSidePoint(const Stairs_Legacy& stairs, const PlanCutLine& cut, bool left) {
+// A boundary before and behind the line, on the slope over the risers.
+CutLinePair divideSide(const Stairs_Legacy& stairs, const PlanCutLine& cut, bool left) {
   const StairsSym_Legacy& symbol = *stairs.getStairsSym_Legacy();
   const Arr<BdryCurveInfo>& boundary = left ? symbol.getLeftBdry() : symbol.getRightBdry();
-  const BoundaryPlace& place = left ? cut.left : cut.right;
-  const double way = measureWayTo(boundary, place);
-  double height = stairs.getHeightAtRiserNew(0), wayBefore = way;
+  const BoundaryPlace& end = left ? cut.left : cut.right;
+  std::vector<BoundaryPlace> places{end};
+  HeightLine slope;
   for (int i = 0; const IntStairInfo* riser = symbol.getRiserByNum(i); ++i) {
-    const double top = stairs.getHeightAtRiserNew(i);
-    const double wayToRiser = measureWayTo(boundary, left ? BoundaryPlace{riser->m_leftInt, riser->m_leftParam}
-                                                          : BoundaryPlace{riser->m_rightInt, riser->m_rightParam});
-    if (wayToRiser > way) {
-      if (way > wayBefore) height = std::lerp(height, top, (way - wayBefore) / (wayToRiser - wayBefore));
-      break;
-    }
-    height = top;
-    wayBefore = wayToRiser;
+    places.push_back(left ? BoundaryPlace{riser->m_leftInt, riser->m_leftParam}
+                          : BoundaryPlace{riser->m_rightInt, riser->m_rightParam});
+    slope.push_back({measureWayTo(boundary, places.back()), stairs.getHeightAtRiserNew(i)});
   }
-  const GCurve& crossed = *boundary[place.index].m_pCurve;
-  return {atHeight(crossed.evaluate(place.param), height), crossed.unitTangent(place.param)};
+  const auto newPair = [] { return makeOwner<CurveLoopPair>(makeOwner<CurveLoop>(), makeOwner<CurveLoop>()); };
+  CutLinePair parts{newPair(), newPair()};
+  const double wayToEnd = measureWayTo(boundary, end);
+  for (int i = boundary.count(); i-- > 0;) {
+    const GCurve& curve = *boundary[i].m_pCurve;
+    std::vector<double> params{curve.getEndParam(0), curve.getEndParam(1)};
+    for (const BoundaryPlace& place : places)
+      if (place.index == i && curve.isParamWithin(place.param)) params.push_back(place.param);
+    std::ranges::sort(params);
+    for (std::size_t k = 1; k < params.size(); ++k) {
+      if (params[k] - params[k - 1] < almostZero) continue;
+      Owner<GCurve> piece = curve.copy();
+      piece->boundCurve(params[k - 1], params[k]);
+      const double from = measureWayTo(boundary, {i, params[k - 1]}), to = measureWayTo(boundary, {i, params[k]});
+      CurveLoopPair& part = *((from + to) / 2 < wayToEnd ? parts.before : parts.after);
+      Owner<GCurve> rising =
+          StairsStringerRailUtil::makeSlopedCurve(piece.get(), getHeightAt(slope, from), getHeightAt(slope, to));
+      if (!rising) continue;
+      part.first->append(std::move(piece));
+      part.second->append(std::move(rising));
+    }
+  }
+  return parts;
 }
 
-Owner<StairsRunCutLines> makeCutLinesForRails(const Stairs_Legacy& stairs, PlanCutLine& cut, double reach,
-                                              double cutHeight) {
+Owner<StairsRunCutLines> makeCutLinesForRails(const Stairs_Legacy& stairs, PlanCutLine& cut, double reach) {
   boundGroupCurvesOfCategory(*stairs.getDocument(), *cut.group, reach);
   Owner<CurveLoop> outline = makeOutlineBelowCutline(stairs, cut, reach);
   // Just behind an inner corner the boundary cannot be moved out so far; the line alone does for the rails.
   if (!outline) outline = makeLoopFromCutlineGroup(cut.group.get());
   if (!outline) return nullptr;
   return makeOwner<StairsRunCutLines>(std::move(outline), makeLoopFromCutlineGroup(cut.group.get()),
-                                      makeSideBelowCutline(stairs, cut, false, reach),
-                                      makeSideBelowCutline(stairs, cut, true, reach),
-                                      std::array{findSidePoint(stairs, cut, true), findSidePoint(stairs, cut, false)},
-                                      reach, stairs.getMinHeight(), cutHeight);
+                                      std::array{divideSide(stairs, cut, true), divideSide(stairs, cut, false)}, reach,
+                                      stairs.getMinHeight(), stairs.getMaxHeight());
 }
 
 }  // namespace
@@ -84,7 +98,7 @@ Err OldStairsRailingHostHelper::getCuttingParams(const DBViewPlan& view, const B
     if (stairs->isARamp()) broken.cutHeight += height;
     if (cut->group) {
       broken.railHeight = updateCutlineHeight(*stairs, bottom, cut->left, false) - stairs->getRiserHeight();
-      broken.cutLoops.append(makeCutLinesForRails(*stairs, *cut, std::abs(maxRailOffset) + beyondRails, cutHeight));
+      broken.cutLoops.append(makeCutLinesForRails(*stairs, *cut, std::abs(maxRailOffset) + beyondRails));
       if (!broken.cutLoops.back()) return ErrCode::failed;
     }
   }

@@ -3,6 +3,7 @@
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/DebugModes.h"
 #include "Tarvek/DebugOut.h"
+#include "curves/DrawnCurves.h"
 #include "layout/RiserCurves.h"
 #include "legacy/stairs/SketchDump.h"
 #include "legacy/stairs/Stairs_Legacy.h"
@@ -50,6 +51,10 @@ Err OldStairsElevationData::computeTreadOutlines(std::vector<TreadOutline>& trea
                                                           risers[i], risers[i + 1]))
       return dumpAndFail(AString::format("Error add riser contour loop, counter = %d.", i));
     TreadOutline& tread = treads.emplace_back();
+    // Sketch lines that meet to the accuracy of a drawing leave a hair between the sides.
+    if (std::erase_if(loop->getCurveArray(), [](const Owner<GCurve>& curve) { return curve->isTooShort(); }) &&
+        loop->trimCurvesToNbrs({true}, nullptr, true))
+      return dumpAndFail(AString::format("Error close riser contour loop, counter = %d.", i));
     loop->updateOpenStatus();
     if (!loop->isValid()) {
       dbgWarn(__FILE__, __LINE__, "Invalid tread loop.", 5);
@@ -77,5 +82,5 @@ bool OldStairsElevationData::isStep(int tread) const {
   if (record.m_runType != StairsRunInfoType::Flat) return true;
   return record.m_startLine && record.m_endLine &&
          vecDist(record.m_startLine->evaluate(0.5, true), record.m_endLine->evaluate(0.5, true)) <
-             leastLanding * m_stairs.getTreadDepth();
+             leastLanding * m_stairs.getTreadDepth() - drawingTolerance;
 }

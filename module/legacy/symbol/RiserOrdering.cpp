@@ -122,13 +122,20 @@ class RiserPlacer {
         if (const auto ends = betweenSidesOf(run)) return ends;
 
     const std::optional<RiserEnds> nearest = between(-1, -1);
-    const auto isThere = [&](const RiserEnds& ends) {
-      return std::ranges::equal(ends, *nearest, [](const RiserEnd& a, const RiserEnd& b) {
-        return std::abs(a.onRiser - b.onRiser) <= drawingTolerance;
-      });
+    if (!nearest) return {};
+    const auto stretchOf = [](const RiserEnds& ends) {
+      const auto [low, high] = std::minmax(ends[0].onRiser, ends[1].onRiser);
+      return Interval{low, high};
     };
-    for (const RunBoundaryInfo& run : m_stairs.getRunArr())
-      if (const auto ends = nearest ? betweenSidesOf(run) : std::nullopt; ends && isThere(*ends)) return ends;
+    // Where both boundaries pass the same end of the line, they do not tell how far it reaches.
+    Interval stretch = stretchOf(*nearest);
+    if (stretch.length() <= drawingTolerance) stretch = line.getGeomCurve()->getEndParams();
+    for (const RunBoundaryInfo& run : m_stairs.getRunArr()) {
+      const auto ends = betweenSidesOf(run);
+      if (ends && std::abs(stretchOf(*ends).start - stretch.start) <= drawingTolerance &&
+          std::abs(stretchOf(*ends).end - stretch.end) <= drawingTolerance)
+        return ends;
+    }
     return nearest;
   }
 

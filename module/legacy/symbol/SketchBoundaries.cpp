@@ -16,9 +16,36 @@ void addBoundaryRecord(const CurveElem& line, Arr<BdryCurveInfo>& chain, bool at
   chain.insertAt(atBack ? chain.size() : 0, std::move(record));
 }
 
+bool isSideOf(const RunBoundaryInfo& run, const CurveElem& line) {
+  return line.getId() == run.m_leftBdryId || line.getId() == run.m_rightBdryId;
+}
+
+// Where a stairs comes back to its own corners, boundaries that have nothing to do with each other end in one joint.
+// Sides of runs lead upstairs there, and the first run and the last one hang on a line only when nothing else does.
+bool hangTogether(const Stairs_Legacy& stairs, const Arr<EndInfo>& joint, CurveElem& line, int end, CurveElem& other,
+                  int otherEnd) {
+  const Arr<RunBoundaryInfo>& runs = stairs.getRunArr();
+  if (runs.count() < 2 || otherEnd == EndInfo::inside) return true;
+  const auto hasThird = [&](std::initializer_list<int> ends) {
+    return std::ranges::any_of(joint, [&](const EndInfo& joined) {
+      const auto* third = stairs.getOther<CurveElem>(joined.id);
+      return std::ranges::count(ends, joined.end) && third && third != &line && third != &other &&
+             StairsCurveData::getStairsCurveType(*third) == StairsCurveData::Boundary;
+    });
+  };
+  const auto isThere = [&](const RunBoundaryInfo& run, int itsEnd) {
+    return (end == itsEnd && isSideOf(run, line)) || (otherEnd == itsEnd && isSideOf(run, other));
+  };
+  const bool isTop = isThere(runs.back(), 1), isFoot = isThere(runs.front(), 0);
+  if (end != otherEnd) return !(isTop && isFoot) && !(isTop && hasThird({1})) && !(isFoot && hasThird({0}));
+  const bool areOfRuns = stairs.runHasABoundary({&line}, nullptr) && stairs.runHasABoundary({&other}, nullptr);
+  return !(isTop || isFoot || areOfRuns) || !hasThird({0, 1});
+}
+
 // Takes the line at `start` out of the list, and all that hang on it.
-Arr<BdryCurveInfo> chainBoundaryCurves(Arr<CurveElem*>& lines, std::size_t start, bool endsOnly,
+Arr<BdryCurveInfo> chainBoundaryCurves(const Stairs_Legacy& stairs, Arr<CurveElem*>& lines, std::size_t start,
                                        const SketchChainOptions& options) {
+  const bool endsOnly = stairs.getStairsVersion() >= 7;
   Arr<BdryCurveInfo> chain;
   CurveElem* first = lines[start];
   lines.removeAt(start);
@@ -30,10 +57,10 @@ Arr<BdryCurveInfo> chainBoundaryCurves(Arr<CurveElem*>& lines, std::size_t start
       const Arr<EndInfo> joint = line->getCurveDriver()->getElemsAtControlJoin(end);
       auto joined = joint.end();
       const auto findNext = [&](bool runsOn) {
-        return std::ranges::find_if(lines, [&](const CurveElem* other) {
+        return std::ranges::find_if(lines, [&](CurveElem* other) {
           joined = std::ranges::find(joint, other->getId(), &EndInfo::id);
           return joined != joint.end() && !(endsOnly && joined->end == EndInfo::inside) &&
-                 !(runsOn && joined->end != 1 - end);
+                 !(runsOn && joined->end != 1 - end) && hangTogether(stairs, joint, *line, end, *other, joined->end);
         });
       };
       auto next = findNext(true);  // past the side of another flight that ends in the same joint
@@ -125,11 +152,10 @@ SketchChains findSketchChains(const Stairs_Legacy& stairs, const SketchFailureSe
   Arr<CurveElem*> remaining = found.boundaries;
   int ofRun = -1;
   found.startsAtRun = stairs.runHasABoundary(remaining, &ofRun);
-  const bool endsOnly = stairs.getStairsVersion() >= 7;
   const auto start = static_cast<std::size_t>(std::max(ofRun, 0));
-  found.chains[0] = chainBoundaryCurves(remaining, start, endsOnly, options);
+  found.chains[0] = chainBoundaryCurves(stairs, remaining, start, options);
   if (remaining.empty()) return fail(failures.oneBoundary, found.boundaries);
-  found.chains[1] = chainBoundaryCurves(remaining, 0, endsOnly, options);
+  found.chains[1] = chainBoundaryCurves(stairs, remaining, 0, options);
   if (!remaining.empty()) return fail(failures.tooManyBoundaries, remaining);
   return found;
 }

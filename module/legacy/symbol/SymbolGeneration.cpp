@@ -157,19 +157,20 @@ Err StairsSym_Legacy::prepareRunInfo(ElementIdSet*, FailureDefinitionId*, bool*)
 Err StairsSym_Legacy::generateFaces(ElementIdSet* failing, GRep* rep, FailureDefinitionId* failure,
                                     crs::Set<int>* coverFaceTags) {
   if (!getStairsAttributes() || !getCurGeomGenerator()) return ErrCode::failed;
-  // The oldest generator, to which a change of type may lead back, keeps none of these.
   preTouchElement();
-  if (!getDocument()->isLoading()) {
-    m_closedStringerGeom = nullptr;
-    m_openStringerGeom = nullptr;
-  }
-  // One that differs by rounding alone stays, so that a look at a loaded document changes nothing.
+  // What is stored of the solids is made anew with them, or nothing, by the oldest generator. But a look at a loaded
+  // document changes nothing, and neither does a rounding.
+  const std::array solids{&m_closedStringerGeom, &m_openStringerGeom};
   const std::array volumes{&m_treadVolume, &m_riserVolume, &m_monolithicVolume, &m_stringerVolume};
-  std::array<double, 4> before{};
-  for (std::size_t i = 0; i < volumes.size(); ++i) before[i] = std::exchange(*volumes[i], 0);
+  std::array<Owner<Geometry>, 2> solidsBefore;
+  std::array<double, 4> volumesBefore{};
+  for (std::size_t i = 0; i < solids.size(); ++i) solidsBefore[i] = std::move(*solids[i]);
+  for (std::size_t i = 0; i < volumes.size(); ++i) volumesBefore[i] = std::exchange(*volumes[i], 0);
   const Err err = generateSolids(failing, rep, failure, coverFaceTags);
+  for (std::size_t i = 0; i < solids.size(); ++i)
+    if (getDocument()->isLoading() && solidsBefore[i]) *solids[i] = std::move(solidsBefore[i]);
   for (std::size_t i = 0; i < volumes.size(); ++i)
-    if (doublesAlmostEqual(before[i], *volumes[i])) *volumes[i] = before[i];
+    if (doublesAlmostEqual(volumesBefore[i], *volumes[i])) *volumes[i] = volumesBefore[i];
   return err;
 }
 

@@ -1,4 +1,6 @@
 // The side and middle stringers of a sketched stairs, and the carriages under its landings.
+#include "Tarvek/Vectors.h"
+#include "curves/DrawnCurves.h"
 #include "curves/GeneratedIds.h"
 #include "curves/MovedOutline.h"
 #include "frame/Warn.h"
@@ -54,6 +56,35 @@ void buildMiddleStringerLoops(const StairsSweepPath& path, int index, double thi
     }
     for (CurveLoop& side : sides) loops.append(makeOwner<CurveLoop>(std::exchange(side, {})));
   }
+}
+
+// Of a line of the outline, within which a frame of that thickness runs: what the mitres at its ends leave.
+double lengthWithinFrame(const CurveLoop& outline, int line, double thickness) {
+  const int count = outline.numCurves();
+  const GCurve* around[] = {outline.getCurve((line + count - 1) % count), outline.getCurve(line),
+                            outline.getCurve((line + 1) % count)};
+  double length = around[1]->approxLength();
+  for (const int end : {0, 1}) {
+    const XYZ before = around[end]->unitTangent(1, true), after = around[end + 1]->unitTangent(0, true);
+    const double turn = std::atan2(vecCross2d(before, after), vecDot(before, after));
+    length -= thickness * std::tan((outline.isCCW() ? turn : -turn) / 2);
+  }
+  return length;
+}
+
+// Where the mitres would cross, such as in the corner of a landing that lies a little behind the flights, the lines
+// before and after meet instead.
+Err dropCornersNarrowerThanFrame(CurveLoop& outline, double thickness) {
+  for (int i = 0; i < outline.numCurves() && outline.numCurves() > 3; ++i) {
+    if (!as<GLine>(outline.getCurve(i)) || lengthWithinFrame(outline, i, thickness) > vertexTolerance) continue;
+    outline.remove(i);
+    outline.shiftCurves(-i);
+    while (outline.numCurves() > 3 && findDrawnSenseAtJoint(*outline.last(), *outline.first()))
+      outline.remove(outline.last()->approxLength() < outline.first()->approxLength() ? outline.numCurves() - 1 : 0);
+    if (const Err err = outline.trimCurvesToNbrs({}, nullptr, true)) return err;
+    i = -1;
+  }
+  return ErrCode::ok;
 }
 
 class StringerBuilder {
@@ -137,6 +168,10 @@ class StringerBuilder {
             tread, m_symbol.getLeftBdry(), m_symbol.getRightBdry()))
       return err;
     takeSidesOf(m_besideTreads, outline);
+    if (dropCornersNarrowerThanFrame(outline, m_data.stringerThickness)) {
+      m_build.warn(SymbolWarning::landingCarriage);
+      return ErrCode::ok;
+    }
     const auto index = static_cast<unsigned>(tread);
     Owner<CurveLoop> profile =
         makeStringerProfileLoop(&m_build.generator, m_data.stringerThickness, m_data.landingCarriageHeight, index);
@@ -190,10 +225,6 @@ Err StairsSym_Legacy::generateStringersGeometry(const SolidBuild& build, Geometr
   const StairsAttributes& type = *getStairsAttributes();
   if (!haveRoomSideBySide(getDocAccess(), getOrderedStairs(), type.getNumMidStringers(), type.getStringerThickness()))
     return warnAnd("The middle stringers cannot stand side by side.");
-  // What a load has read is the same but for rounding.
-  const auto store = [](Owner<Geometry>& stored, const Geometry& made) {
-    if (!stored) stored = made.copy();
-  };
   StringerBuilder builder(*this, build, std::move(*data));
   for (const bool left : {true, false})
     if (const Err err = builder.sweepSide(left)) return err;
@@ -205,11 +236,11 @@ Err StairsSym_Legacy::generateStringersGeometry(const SolidBuild& build, Geometr
     for (int i = 0; i < m_stairsTreadInfoArr.count(); ++i)
       if (const Err err = shouldSweepLanding(i) ? builder.addLandingCarriage(i) : ErrCode::ok) return err;
     builder.styleCarriages();
-    store(m_openStringerGeom, *builder.open);
+    m_openStringerGeom = builder.open->copy();
     stringers.transferContent(*builder.open);
   }
   builder.trimAtTop();
-  store(m_closedStringerGeom, *builder.closed);
+  m_closedStringerGeom = builder.closed->copy();
   stringers.transferContent(*builder.closed);
   builder.cutLevel(stringers, getStairs()->getMinHeight() + type.getBottomCutPlaneOffset(), false);
   return ErrCode::ok;

@@ -46,8 +46,13 @@ PlaceOnBoundary followRiser(const ControlledDocAccess& access, const IntStairInf
   const GCurve* curve = getCurveOfRiser(access, riser, isLeft ? 0 : -1);
   const Owner<GCurve> moved = shift > almostZero && curve ? curve->offset(-shift) : nullptr;
   if (!moved || !boundary.isValidIndex(place.index)) return place;
+  // The side may pass the line of the riser again further up, behind other flights.
+  const XYZ end = moved->getEnd(isLeft ? 0 : 1);
   OwnerArr<GCurve> upwards;
-  for (int i = place.index; i >= 0; --i) upwards.append(boundary[i].m_pCurve->copy());
+  for (int i = place.index; i >= 0; --i) {
+    if (i < place.index && vecLength2d(boundary[i].m_pCurve->getEnd(0) - end) > moved->approxLength()) break;
+    upwards.append(boundary[i].m_pCurve->copy());
+  }
   const SidePlace found = findMovedRiserUpTheSide(*moved, isLeft ? 0 : 1, std::move(upwards), place.param, 1);
   return {place.index - found.curve, found.param};
 }

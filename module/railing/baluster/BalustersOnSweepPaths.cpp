@@ -2,6 +2,7 @@
 
 #include "Orbisk/Plane.h"
 #include "frame/Warn.h"
+#include "railing/host/StairsRailingHostHelper.h"
 #include "railing/type/BalusterInfo.h"
 #include "railing/type/BaseRailingAttr.h"
 
@@ -51,10 +52,15 @@ Err BalustersOnSweepPaths::findStanding(const BalusterPlace& place, const Family
   if (baluster.getBottomFromHost() && isStairsOrRampHost(*m_host)) {
     const Outline box = lower.computeProjectionData();
     if (box.isEmpty()) return warnAnd("Cannot compute the bounding box for the railing segment.");
+    // Where winders meet in a post, several risers lie between the two sides of the corner.
+    Interval heights{box.getMin().z, box.getMax().z};
+    if (const auto* stairs = StairsRailingHostHelper::from(*m_host); stairs && place.following) {
+      const double behind = m_bottom.getSegment(*place.following)->getEndElevation(0);
+      heights = {std::min(heights.start, behind), std::max(heights.end, behind - stairs->getRiserHeight())};
+    }
     const SurfaceHeight onHost =
         askHost([&](const Geometry* solids) {
-          return m_host->getBalusterElevationAtPoint(bottom.point, bottom.direction, foot.angle,
-                                                     {box.getMin().z, box.getMax().z}, solids);
+          return m_host->getBalusterElevationAtPoint(bottom.point, bottom.direction, foot.angle, heights, solids);
         }).value_or(SurfaceHeight{foot.elevation, 0});
     if (onHost.elevation < top.point.z - almostZero) foot = onHost;
   }

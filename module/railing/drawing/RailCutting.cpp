@@ -33,64 +33,47 @@ struct CutRailPainter {
 
   double getCutHeight() const { return level.cutHeight + rail.height; }
 
-  bool startsBelow(const RailEdgeCuts& edge) const {
-    if (const std::optional<bool> known = edge.startsBelow()) return *known;
-    for (const RailEdgeCuts::RisingCurve& curve : edge.getCurves()) {
-      const GCurve& rising = *curve.pair.second->first();
-      if (rising.getEnd(1).z > getCutHeight() + almostZero) return false;
-      if (rising.getEnd(curve.reversed).z < getCutHeight() - almostZero || curve.flat) break;
-    }
-    return true;
-  }
-
   // Answers what it drew, in the direction of the edge. Above an older stairs a rail lies level, within the plan's
   // range.
   Owner<GCurve> drawPiece(GGroup& target, const CurveLoopPair* piece, bool reversed, bool isBelow, CurveId id) const {
     const std::optional<ElementId>& style = isBelow ? belowStyle : aboveStyle;
     if (!piece || !style) return nullptr;
     const bool isLevelled = !isBelow && !isOnComponents;
+    const auto [start, end] = piece->second->first()->getEnds();
+    const double top = std::max(start.z, end.z);
     Owner<GCurve> curve = (isLevelled ? piece->first : piece->second)->first()->copy();
     if (reversed) curve->flip();
     curve->setId(id);
-    const double top = piece->second->first()->getEnd(1).z;
     return StairsRailingGRepConstructionUtils::addPlanCurveToGGroup(
         target, *curve, isLevelled ? std::optional(std::array{top, top}) : std::nullopt,
         {*style, {level.baseElevation, getCutHeight()}});
   }
 
-  // Each cut tells which side the edge leaves there and which one it enters; between two lines it is on none. Answers
-  // what it drew of each piece of the rail.
+  // Answers what it drew of each piece of the rail.
   std::vector<RailCutLoops> drawCutRailEdge(const RailEdgeCuts& edge) const {
     std::vector<RailCutLoops> pieces(rail.pieces.size());
-    std::optional<bool> isBelow = startsBelow(edge);
     int passage = 0;
-    for (int i = 0; i < std::ssize(edge.getCurves()); ++i) {
-      const RailEdgeCuts::RisingCurve& curve = edge.getCurves()[i];
+    for (const RailEdgeCuts::Curve& curve : edge.getCurves()) {
       const GCurve& whole = *curve.source;
       RailCutLoops& loops = pieces[curve.piece];
       const auto keep = [&](Owner<GCurve> drawn, bool liesBelow) {
+        passage += (passage % 2 == 0) != liesBelow;
         if (!drawn || drawn->isDegenerate()) return;
         drawn->setId(whole.getId());
         if (loops.empty() || loops.back().passage != passage) loops.push_back({{}, passage, liesBelow});
         loops.back().loop.append(std::move(drawn));
       };
-      const auto found = edge.getCuts().find(i);
-      if (found == edge.getCuts().end()) {
-        if (isBelow) keep(drawPiece(group, &curve.pair, curve.reversed, *isBelow, whole.getId()), *isBelow);
+      if (!curve.cut) {
+        if (const auto isBelow = curve.startsBelow)
+          keep(drawPiece(group, &curve.pair, false, *isBelow, whole.getId()), *isBelow);
         continue;
       }
       StairsRailingGRepConstructionUtils::addPlainCopyToGGroup(group, whole, true);
-      const RailEdgeCuts::RailCurveCutInfo& cut = found->second;
       Owner<GGroup> parts = StairsRailingGRepConstructionUtils::makeGroupForPiecesOf(whole);
-      for (const bool entered : {false, true}) {
-        const int line = entered != cut.reversed;
-        const bool liesBelow = line == 0;
-        if (cut.mask & 1 << line) {
-          passage += entered;
-          keep(drawPiece(*parts, cut.getPart(line), cut.reversed, liesBelow, line + 1), liesBelow);
-        }
-        if (entered) isBelow = cut.mask & 1 << line ? std::optional(liesBelow) : std::nullopt;
-      }
+      const bool reversed = curve.cut->reversed;
+      for (const bool liesBelow : {!reversed, reversed})
+        if (const auto& part = curve.cut->parts[!liesBelow])
+          keep(drawPiece(*parts, part.get(), reversed, liesBelow, liesBelow ? 1 : 2), liesBelow);
       group.attachSubNode(std::move(parts));
     }
     return pieces;
@@ -132,18 +115,13 @@ Err cutRailCurvesWithCuttingParams(const StairsRailingHostHelper& host, GGroup* 
   if (!host.getHost()) return warnAnd("Cannot find host.");
   const bool isOnComponents = isComponentStairsHost(host);
   const OwnerArr<StairsRunCutLines> none;
-  const OwnerArr<StairsRunCutLines>& marks = params.bottom ? params.bottom->cutLoops : none;
-  RailEdgeCuts a(rail, 0), b(rail, 1);
-  for (RailEdgeCuts* edge : {&a, &b}) edge->collectRailCurveCuts(marks, host.getRiserHeight());
-  const auto cutAlike = [&] {
-    b.addMissingEdgeCuts(a, marks);
-    a.addMissingEdgeCuts(b, marks);
-  };
-  cutAlike();
-  for (RailEdgeCuts* edge : {&a, &b}) {
-    edge->cutBesideMarks(marks);
-    cutAlike();
-  }
+  // A ramp has no steps at which it could break, and shows its rails whole.
+  const OwnerArr<StairsRunCutLines>& marks =
+      params.bottom && host.getRiserHeight() > almostZero ? params.bottom->cutLoops : none;
+  const double cutHeight = params.bottom ? params.bottom->cutHeight : 1e30;
+  RailEdgeCuts a(rail, 0, marks, cutHeight), b(rail, 1, marks, cutHeight);
+  a.cutWhereMissed(b);
+  b.cutWhereMissed(a);
 
   if (params.bottom && below) {
     CutRailPainter painter{*below, rail, *params.bottom, marks, isOnComponents, rail.belowStyle, {}};
@@ -154,13 +132,13 @@ Err cutRailCurvesWithCuttingParams(const StairsRailingHostHelper& host, GGroup* 
 
   // The storey below shows through beyond the mark; of an older stairs it shows whole.
   CutRailPainter painter{*above, rail, *params.top, marks, isOnComponents, {}, {}};
-  const bool isCut = isOnComponents && !(a.getCuts().empty() && b.getCuts().empty());
-  if (isOnComponents && !isCut && a.startsBelow() == true) return ErrCode::ok;
+  const bool isCut = isOnComponents && (a.isCut() || b.isCut());
+  if (isOnComponents && !marks.empty() && !isCut && a.startsBelow()) return ErrCode::ok;
   (isCut ? painter.aboveStyle : painter.belowStyle) = rail.belowStyle;
   if (isCut)
     painter.draw(a, b, true);
   else
-    painter.draw({rail, 0, true}, {rail, 1, true}, true);
+    painter.draw({rail, 0}, {rail, 1}, true);
   return ErrCode::ok;
 }
 

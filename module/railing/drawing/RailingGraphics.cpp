@@ -24,22 +24,9 @@
 
 namespace {
 
-// The runs of a stairs follow each other upwards, so the height of a foot tells its run, and where the run passes the
-// mark. Next to the mark its line decides. A ramp is marked at the end of a landing, which lies below the cut.
-bool standsBelowCut(const RailingCutLevelParams& side, double riserHeight, const XYZ& foot) {
-  constexpr double fromSlope = 2, anyLength = 0.001;  // risers by which a foot may leave the slope of its run
-  const auto run = std::ranges::find_if(side.cutLoops, [&](const Owner<StairsRunCutLines>& each) {
-    return each->getExtendedCutLines() && foot.z > each->getRunBottomElevation() + vertexTolerance &&
-           foot.z < each->getRunTopElevation() + vertexTolerance;
-  });
-  const bool isLower = foot.z < side.railHeight + vertexTolerance;  // both may be the level of one landing
-  if (run == side.cutLoops.end()) return isLower;
-  const Interval atMark = (*run)->getHeightsAtMark();
-  if (foot.z < atMark.start - fromSlope * riserHeight + vertexTolerance) return true;
-  if (foot.z > atMark.end + fromSlope * riserHeight) return false;
-  CurveLoop spot;
-  spot.append(makeOwner<GLine>(foot, foot + XYZ(anyLength, 0, 0)));
-  return liesBeforeCutLine(*(*run)->getExtendedCutLines(), spot).value_or(isLower);
+bool standsBelowCut(const RailingCutLevelParams& side, const XYZ& foot) {
+  return side.cutLoops.empty() ? foot.z < side.railHeight + vertexTolerance
+                               : !StairsRunCutLines::findPlace(side.cutLoops, foot).isBehindLine[0];
 }
 
 // Both sides of the cut mark of its stairs, each an instance of the symbol with graphics of its own.
@@ -58,9 +45,7 @@ bool drawAtCutMark(const BaseRailing& railing, const RailingHostHelper& host, co
   };
   Owner<GRep> below, above;
   if (standsOn(params.bottom))
-    below =
-        cutter.makeCutRailingsGRep([&, riserHeight = StairsRailingHostHelper::from(host)->getRiserHeight()](
-                                       const XYZ& foot) { return standsBelowCut(*params.bottom, riserHeight, foot); });
+    below = cutter.makeCutRailingsGRep([&](const XYZ& foot) { return standsBelowCut(*params.bottom, foot); });
   if (standsOn(params.top)) {
     const bool isBetweenLines = isOnComponents && isCrossed && params.bottom->cutLoops.front()->isDouble();
     above = cutter.makeCutRailingsGRep([&](const XYZ& foot) {

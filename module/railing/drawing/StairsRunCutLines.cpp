@@ -1,7 +1,9 @@
 #include "railing/drawing/StairsRunCutLines.h"
 
 #include "Tarvek/Vectors.h"
+#include "curves/CurveLoopCrossings.h"
 #include "curves/CurveLoopUtils.h"
+#include "curves/cut/SplitAtCutLine.h"
 #include "frame/Warn.h"
 #include "stairs/drawing/StairsCutMarkInfoCache.h"
 #include "stairs/drawing/geometry/RunGeomInfo.h"
@@ -35,19 +37,6 @@ Owner<CurveLoop> computeSideCut(const CurveLoop& cutLine, const CurveLoopPair& b
   return warnAnd("Cannot find valid cut point.", nullptr);
 }
 
-// -1, 0 or 1.
-int getSideOfLoopMiddle(const CurveLoopPosition& position) {
-  if (!position.loop) return 0;
-  const CurveLoopPosition middle = StairsGRepUtils::getMidPosition(*position.loop);
-  return middle.isBefore(position) - position.isBefore(middle);
-}
-
-// To the left of a cut line lies the lower part of its run.
-bool isRailDirInOrCNCAtCut(const RailCurveCut& cut, int line) {
-  return cut.onLines[line].loop && cut.getPart(line) &&
-         isDirInOrCNC3D(cut.onLines[line], CurveLoopPosition(*cut.getPart(line)->first, 1 - line).getTangent(), zAxis);
-}
-
 }  // namespace
 
 StairsRunCutLines::StairsRunCutLines(const StairsRun& run, const StairsCutMarkInfo& mark, double maxRailOffset)
@@ -62,45 +51,40 @@ StairsRunCutLines::StairsRunCutLines(const StairsRun& run, const StairsCutMarkIn
   }
   const RunGeomInfo geometry(run);
   const std::array outer{&geometry.getLeftOuterBoundary(), &geometry.getRightOuterBoundary()};
-  m_lines[0] = extendCutLines(*primary, mark.hasExtension() ? mark.getExtendedPrimaryCutLine() : nullptr, outer);
-  if (hasCutCurves(secondary))
-    m_lines[1] = extendCutLines(*secondary, mark.hasExtension() ? mark.getExtendedSecondaryCutLine() : nullptr, outer);
-
-  for (const int side : {0, 1}) {
-    std::optional<CutLinePair> parts = cutCurveLoopByCutLines(primary, secondary, geometry.getBoundary(side));
-    if (!parts) parts = cutCurveLoopByCutLines(primary, secondary, *outer[side]);
-    if (!parts) {
-      dbgWarn(__FILE__, __LINE__, "Invalid cut result!");
-      continue;
+  const std::array across{primary, secondary};
+  const std::array drawn{mark.getExtendedPrimaryCutLine(), mark.getExtendedSecondaryCutLine()};
+  for (const int line : {0, 1}) {
+    if (!hasCutCurves(across[line])) continue;
+    m_lines[line] = extendCutLines(*across[line], mark.hasExtension() ? drawn[line] : nullptr, outer);
+    for (const int side : {0, 1}) {
+      std::optional<CutLinePair> parts = cutCurveLoopByCutLine(*across[line], geometry.getBoundary(side));
+      if (!parts) parts = cutCurveLoopByCutLine(*across[line], *outer[side]);
+      if (!parts) {
+        dbgWarn(__FILE__, __LINE__, "Invalid cut result!");
+        continue;
+      }
+      CutLinePair& kept = m_lines[line].sides[side];
+      kept = {keepIfComplete(std::move(parts->before)), keepIfComplete(std::move(parts->after))};
+      if (line == 0 && kept.before)
+        m_lowestCutElevation = std::min(m_lowestCutElevation, kept.before->second->last()->getEnd(1).z);
     }
-    const auto before = keepIfComplete(std::move(parts->before)), after = keepIfComplete(std::move(parts->after));
-    if (before) m_lowestCutElevation = std::min(m_lowestCutElevation, before->second->last()->getEnd(1).z);
-    const auto endOf = [](const Owner<CurveLoopPair>& part, int end) {
-      if (!part) return std::optional<SidePoint>();
-      const CurveLoopPosition at(*part->second, end);
-      return std::optional(SidePoint{at.getPoint(), at.getTangent()});
-    };
-    const std::optional<SidePoint> lower = endOf(before, 1), upper = endOf(after, 0);
-    m_lines[0].sidePoints[side] = lower ? lower : upper;
-    m_lines[1].sidePoints[side] = upper ? upper : lower;
   }
 }
 
 StairsRunCutLines::StairsRunCutLines(Owner<CurveLoop> fullCutLines, Owner<CurveLoop> runAndCutLines,
-                                     Owner<CurveLoop> firstSidePart, Owner<CurveLoop> secondSidePart,
-                                     const std::array<SidePoint, 2>& sidePoints, double maxRailOffset, double runBottom,
+                                     std::array<CutLinePair, 2> sides, double maxRailOffset, double runBottom,
                                      double runTop)
-    : m_runBottom(runBottom), m_runTop(runTop), m_lowestCutElevation(0), m_maxRailOffset(maxRailOffset) {
+    : m_runBottom(runBottom),
+      m_runTop(runTop),
+      m_lowestCutElevation(0),
+      m_maxRailOffset(correctRailOffset(maxRailOffset)) {
   if (!hasCutCurves(fullCutLines.get()) || !hasCutCurves(runAndCutLines.get())) {
     dbgWarn(
         __FILE__, __LINE__,
         hasCutCurves(fullCutLines.get()) ? "Invalid argument : oRunAndCutLines." : "Invalid argument : oFullCutLines.");
     return;
   }
-  m_maxRailOffset = correctRailOffset(maxRailOffset);
-  m_lines[0] = {
-      std::move(fullCutLines), std::move(runAndCutLines), {std::move(firstSidePart), std::move(secondSidePart)}};
-  for (Line& line : m_lines) line.sidePoints = {sidePoints[0], sidePoints[1]};
+  m_lines[0] = {std::move(fullCutLines), std::move(runAndCutLines), std::move(sides)};
 }
 
 // A mark that is drawn beyond the run serves as it is. Any other gets side lines, square on the boundaries.
@@ -114,12 +98,12 @@ StairsRunCutLines::Line StairsRunCutLines::extendCutLines(
                    right = computeSideCut(cutLine, *outerBoundaries[1]);
   if (!left || !right) {
     dbgWarn(__FILE__, __LINE__, "Invalid rail cut line with run.");
-    return {across->copy(), std::move(across), {}};
+    return {across->copy(), std::move(across)};
   }
   if (vecDot(across->last()->getEnd(1) - across->first()->getEnd(0),
              left->last()->getEnd(1) - right->last()->getEnd(1)) < 0)
     across->flip();
-  if (reachesOut) return {across->copy(), std::move(across), {}};
+  if (reachesOut) return {across->copy(), std::move(across)};
 
   const auto toRight = [&](const CurveLoop& side) {
     return asUnitOrZero(vecCross(side.last()->unitTangent(1, true), zAxis)) * m_maxRailOffset;
@@ -127,49 +111,63 @@ StairsRunCutLines::Line StairsRunCutLines::extendCutLines(
   const auto [start, end] = StairsGRepUtils::getCurveLoopEndXYZs(*across);
   across->prepend(makeOwner<GLine>(start + toRight(*right), start));
   across->append(makeOwner<GLine>(end, end - toRight(*left)));
-  left->flip();
-  Line line{across->copy(), std::move(across), {std::move(left), std::move(right)}};
+  Line line{across->copy(), std::move(across)};
   line.trimmed->trimCurvesToNbrs({}, nullptr, false);
   return line;
 }
 
-Interval StairsRunCutLines::getHeightsAtMark() const {
-  Interval heights{1e30, -1e30};
-  for (const Line& line : m_lines)
-    for (const auto& known : line.sidePoints)
-      heights = {std::min(heights.start, known ? known->point.z : -1e30),
-                 std::max(heights.end, known ? known->point.z : 1e30)};
-  return heights;
+StairsRunCutLines::SideFoot StairsRunCutLines::findFootOnSide(const XYZ& point, const Line& line) {
+  constexpr double shareOfHeight = 0.1;  // a side may climb at one place, about a post, and its rail before that
+  SideFoot nearest;
+  for (const CutLinePair& side : line.sides)
+    for (const bool isBehind : {false, true})
+      if (const Owner<CurveLoopPair>& part = isBehind ? side.after : side.before)
+        for (int i = 0; i < part->second->numCurves(); ++i) {
+          const XYZ foot = findFootInPlan(*part, i, point).point;
+          const double distance = std::hypot(vecLength2d(foot - point), (foot.z - point.z) * shareOfHeight);
+          if (distance < nearest.distance)
+            nearest = {foot, CurveLoopPosition(*part->second, !isBehind).getPoint(), distance, isBehind};
+        }
+  return nearest;
 }
 
-std::optional<RailCurveCut> StairsRunCutLines::cutRailAtCutLines(const CurveLoopPair& rail) const {
-  RailCurveCut cut;
-  for (const int line : {0, 1}) {
-    std::optional<RailCut> found =
-        getExtendedCutLines(line) ? cutRailCurvesByCutLine(*getExtendedCutLines(line), rail) : std::nullopt;
-    if (!found) continue;
-    if (line == 0) cut.parts.before = keepIfComplete(std::move(found->parts.before));
-    if (line == 1 || !isDouble()) cut.parts.after = keepIfComplete(std::move(found->parts.after));
-    if (!cut.getPart(line)) continue;
-    cut.mask |= isDouble() ? 1 << line : RailCurveCut::both;
-    cut.onLines[line] = found->onCutLine;
-  }
-  return cut.mask ? std::optional(std::move(cut)) : std::nullopt;
+// Other flights lie over the run or under it. On its own one goes from the point straight to the side, as the line may
+// lie aslant between them.
+bool StairsRunCutLines::liesBehind(const XYZ& point, const SideFoot& foot, const CurveLoop& line) const {
+  const double overTop = point.z - m_runTop;  // the last tread may lie level with the landing
+  if (point.z < m_runBottom + vertexTolerance) return false;
+  if (overTop > vertexTolerance || (overTop > -vertexTolerance && foot.distance > m_maxRailOffset)) return true;
+  // The turns of a spiral lie over each other, but the line does not reach farther along the run than it is long.
+  const auto [right, left] = StairsGRepUtils::getCurveLoopEndXYZs(line);
+  const double toMark = vecDist(foot.point, foot.mark);
+  CurveLoop way;
+  way.append(makeOwner<GLine>(atHeight(point, right.z), atHeight(foot.point, right.z)));
+  if (toMark > vecDist(right, left) || way.first()->approxLength() < vertexTolerance) return foot.isBehind;
+  if (toMark < vertexTolerance) return !liesBeforeCutLine(line, way).value_or(true);
+  return foot.isBehind != (StairsGRepUtils::intersectCurveLoops(way, line, true, true, false).size() % 2 == 1);
 }
 
-std::optional<RailCurveCut> StairsRunCutLines::cutRailCurve(const CurveLoopPair& rail, bool checkDirection) const {
-  if (!getExtendedCutLines()) return warnAnd("Invalid cut mark lines!", std::nullopt);
-  std::optional<RailCurveCut> cut = cutRailAtCutLines(rail);
-  if (cut && checkDirection && (isRailDirInOrCNCAtCut(*cut, 0) || isRailDirInOrCNCAtCut(*cut, 1))) {
-    CurveLoopPair turned(rail);
-    turned.first->flip();
-    turned.second->flip();
-    if ((cut = cutRailAtCutLines(turned))) cut->reversed = true;
-  }
-  if (!cut) return cut;
-  const int side = getSideOfLoopMiddle(cut->onLines[0]), otherSide = getSideOfLoopMiddle(cut->onLines[1]);
-  if (cut->onLines[0].loop && cut->onLines[1].loop && side != otherSide)
-    dbgWarn(__FILE__, __LINE__, "Strange rail!", 5);
-  cut->inSecondHalf = (side ? side : otherSide) > 0;
-  return cut;
+PlaceOnRun StairsRunCutLines::findPlace(const OwnerArr<StairsRunCutLines>& runs, const XYZ& point) {
+  PlaceOnRun nearest;
+  double least = 1e30;
+  for (const Owner<StairsRunCutLines>& run : runs)
+    for (const int line : {0, 1}) {
+      const Line& cut = run->getLine(line);
+      const SideFoot foot = cut.extended ? findFootOnSide(point, cut) : SideFoot();
+      if (line == 0 && foot.distance >= least) break;
+      if (line == 0) least = foot.distance;
+      nearest.run = run.get();
+      nearest.distance = least;
+      nearest.isBehindLine[line] = run->liesBehind(point, foot, *cut.extended);
+      nearest.markOnSide[line] = foot.mark;
+    }
+  return nearest;
+}
+
+std::array<Owner<CurveLoopPair>, 2> StairsRunCutLines::cutRailCurve(const CurveLoopPair& rail) const {
+  std::array<Owner<CurveLoopPair>, 2> parts;
+  for (const int line : {0, 1})
+    if (std::optional<RailCut> cut = cutRailCurvesByCutLine(*getLine(line).extended, rail))
+      parts[line] = keepIfComplete(std::move(line ? cut->parts.after : cut->parts.before));
+  return parts;
 }

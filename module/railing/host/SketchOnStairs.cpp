@@ -15,7 +15,7 @@
 // A railing has the heights of the run or landing that lies under its sketch, and goes on from there to what begins at
 // the height to which it has come. Where flights lie above each other several such walks fit the sketch: then the one
 // counts that passes its host, of these the one that follows the most of the sketch, then the one that passes the host
-// earliest along the sketch, and of equal ones the one that starts lowest. So neither a cut in a line nor the direction
+// earliest along the sketch, and of equal ones the one that leads lowest. So neither a cut in a line nor the direction
 // of the sketch moves it to another flight. Beside the stairs a railing is level.
 //
 // It would be simpler to take the heights of the first component under each curve. But in plan the third flight lies
@@ -138,12 +138,15 @@ bool SketchOnStairs::carries(ElementId id, const GCurve& curve) {
 // -- The walk
 
 bool SketchOnStairs::Walk::isBetterThan(const Walk& other) const {
-  const auto rank = [](const Walk& walk) { return std::tuple(walk.nearnessToHost, walk.numSides, -walk.numReturns); };
+  const auto rank = [](const Walk& walk) {
+    return std::tuple(walk.nearnessToHost, walk.numSides, -walk.numRetraces, -walk.numReturns);
+  };
   if (rank(*this) != rank(other)) return rank(*this) > rank(other);
   if (curveAtHost != other.curveAtHost) return curveAtHost < other.curveAtHost;
-  if (std::abs(start - other.start) > vertexTolerance) return start < other.start;
+  if (std::abs(lowest - other.lowest) > vertexTolerance) return lowest < other.lowest;
   if (std::abs(length - other.length) > drawingTolerance) return length > other.length;
-  return steps < other.steps - vertexTolerance;
+  if (std::abs(steps - other.steps) > vertexTolerance) return steps < other.steps;
+  return start < other.start - vertexTolerance;  // there and back
 }
 
 // It goes on at the height to which the walk has come, or over winders that are too narrow there for a stay.
@@ -209,18 +212,23 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
   std::vector<Stretch> stretches = findAllStretches(curves);
   std::vector<Walk> walks;  // the best to each stretch
   std::vector<bool> goesOn(stretches.size());
-  // It comes back to a component that it has left, or down the run that it has climbed, where the next flight lies
-  // beside that without a well.
   const auto isReturn = [&](int before, const Stretch& to) {
-    const auto getRise = [](const Stretch& stretch) {
-      return stretch.line.back().height - stretch.line.front().height;
-    };
     bool hasLeft = false;
     for (int i = before; i >= 0; i = walks[i].before) {
       const bool isThere = stretches[i].component == to.component;
-      if (isThere && (hasLeft || getRise(stretches[i]) * getRise(to) < 0)) return true;
+      if (isThere && hasLeft) return true;
       hasLeft |= !isThere;
     }
+    return false;
+  };
+  const auto isRetrace = [&](int before, const Stretch& to) {
+    const auto getRise = [](const Stretch& stretch) {
+      return stretch.line.back().height - stretch.line.front().height;
+    };
+    for (int i = before; i >= 0; i = walks[i].before)
+      if (stretches[i].component == to.component && getRise(stretches[i]) * getRise(to) < 0 &&
+          lieOnOneDrawnCarrier(*curves[stretches[i].curve], *curves[to.curve]))
+        return true;
     return false;
   };
   for (const Stretch& to : stretches) {
@@ -229,6 +237,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
                      .numSides = 1,
                      .curveAtHost = host ? to.curve : 0,
                      .start = start.height,
+                     .lowest = std::min(start.height, end.height),
                      .length = end.param - start.param};
     std::optional<Walk> best;
     for (int i = 0; i < std::ssize(walks); ++i) {
@@ -242,7 +251,9 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
         walk.curveAtHost = alone.curveAtHost;
       }
       walk.numSides += isCornerBetween(curves, from, to);
+      walk.numRetraces += isRetrace(i, to);
       walk.numReturns += isReturn(i, to);
+      walk.lowest = std::min(walk.lowest, alone.lowest);
       walk.length += alone.length;
       walk.steps += std::abs(start.height - from.line.back().height);
       if (!best || walk.isBetterThan(*best)) best = walk;

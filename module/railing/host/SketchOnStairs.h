@@ -44,9 +44,12 @@ class SketchOnStairs {
   // A walk that ends with a stretch.
   struct Walk {
     int before = -1;  // the last but one stretch, or none
-    int nearnessToHost = 0, numSides = 0, numReturns = 0;
-    std::size_t curveAtHost = 0;              // the first one at its nearest
-    double start = 0, length = 0, steps = 0;  // where it starts is a height
+    int nearnessToHost = 0, numSides = 0;
+    int numRetraces = 0;  // back over the side that it came along, where the next flight lies beside it without a well
+    int numReturns = 0;   // to a component that it has left
+    std::size_t curveAtHost = 0;  // the first one at its nearest
+    double start = 0, lowest = 0;  // heights
+    double length = 0, steps = 0;
 
     bool isBetterThan(const Walk& other) const;
   };

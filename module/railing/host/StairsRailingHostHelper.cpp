@@ -11,6 +11,10 @@
 
 namespace {
 
+// Between a foot and the path: more than a stringer rises above the nosings, or one slope above uneven treads, and less
+// than the headroom under the next flight.
+constexpr double farthestFoot = 4;
+
 OwnerArr<StairsContourLoop> refuseContours() {
   dbgWarn(__FILE__, __LINE__,
           "It should be implemented by the child class to support the old stair and new stair element");
@@ -105,7 +109,7 @@ std::optional<SurfaceHeight> StairsRailingHostHelper::getHostElevationAtPoint(co
   const double riser = getRiserHeight();
   const HostKind kind = getHostType().kind;
   const bool isWhole = kind == HostKind::Stairs;
-  const double below = kind == HostKind::Ramp ? upperLimit : 3 * riser;  // a ramp has no risers to go by
+  const double below = kind == HostKind::Ramp ? upperLimit : farthestFoot;  // a ramp has no risers to go by
   std::optional<SurfaceHeight> found = getStairsHeightAtPoint(
       point, isWholeStairsOrRampHost(*this) ? Interval{point.z - below - almostZero, point.z + upperLimit - almostZero}
                                             : Interval{point.z - riser - almostZero, point.z + almostZero});
@@ -121,15 +125,13 @@ std::optional<SurfaceHeight> StairsRailingHostHelper::getBalusterElevationAtPoin
                                                                                   const XYZ& direction, double,
                                                                                   const Interval& segmentHeights,
                                                                                   const Geometry* hostGeometry) const {
-  // Feet: more than a stringer rises above the nosings, less than the headroom under the next flight.
-  constexpr double reach = 4;
   const double riser = getRiserHeight();
   // In the corner of a winder a tread may lie above the path, by less than the step to the next one.
   const Interval window{segmentHeights.start - (1 + SketchOnStairs::nosingSlack) * riser - almostZero,
-                        std::min(segmentHeights.end + riser / 2, point.z + reach)};
+                        std::min(segmentHeights.end + riser / 2, point.z + farthestFoot)};
   if (const auto tread = getStairsHeightAtPoint(point, window)) return tread;
   const bool isComponentStairs = isComponentStairsHost(*this);
-  if (const auto hit = findUpperFace(hostGeometry, point, direction, reach, riser, isComponentStairs))
+  if (const auto hit = findUpperFace(hostGeometry, point, direction, farthestFoot, riser, isComponentStairs))
     return hit->along(direction);
   // The path climbs from the bottom of a run to its first nosing over one tread. Under it is the floor.
   const XYZ ahead = asUnitOrZero(atHeight(direction, 0)) * getTreadDepth();

@@ -6,9 +6,10 @@ XYZ inPlan(const XYZ& vector) { return atHeight(vector, 0); }
 
 RailJoint::Turn findTurn(const RailJoint& joint) {
   const auto& [arriving, leaving] = joint.ends;
-  if (const int sense = findDrawnSense(arriving.tangent, leaving.tangent, joint.length))
+  // Of a short curve the direction is the less exact.
+  if (const int sense = findDrawnSense(arriving.tangent, leaving.tangent, joint.shorterLength))
     return sense > 0 ? RailJoint::None : RailJoint::Back;
-  if (joint.hasUprightEnd() || findDrawnSense(inPlan(arriving.tangent), inPlan(leaving.tangent), joint.length))
+  if (joint.hasUprightEnd() || findDrawnSense(inPlan(arriving.tangent), inPlan(leaving.tangent), joint.shorterLength))
     return RailJoint::InHeight;
   return arriving.isLevel && leaving.isLevel ? RailJoint::InPlan : RailJoint::OnSlope;
 }

@@ -201,7 +201,8 @@ StairsBndryAccessor::Unit StairsBndryAccessor::makeUnit(const BndryNode& node, c
   return unit;
 }
 
-// Where a run is wider than the landing that it meets, its end riser goes on to the corner of that.
+// Where a run is wider than the landing that it meets, or turned a little against it, a piece of its end riser leads on
+// to the corner of that.
 void StairsBndryAccessor::bridgeAlongRiser(Unit& unit, const Unit& next, ElementId runId) const {
   const auto* run = get<StairsRun>(runId);
   if (!run || !unit.curves || unit.curves->isEmpty() || !next.curves || next.curves->isEmpty()) return;
@@ -212,11 +213,11 @@ void StairsBndryAccessor::bridgeAlongRiser(Unit& unit, const Unit& next, Element
   for (const CurveLoop* riser : {first.get(), last.get()})
     for (int i = 0; riser && i < riser->numCurves(); ++i) {
       const auto* line = as<GLine>(riser->getCurve(i));
-      const auto holds = [&](const XYZ& point) {
-        const XYZ onRiser = atHeight(point, line->getEnd(0).z);
-        return line->closestPoint(onRiser, false).distance < shortCurveTolerance;
+      const auto endsAt = [&](const XYZ& point) {
+        return std::ranges::any_of(line->getEnds(),
+                                   [&](const XYZ& end) { return vecLength2d(end - point) < shortCurveTolerance; });
       };
-      if (!line || !holds(from) || !holds(to)) continue;
+      if (!line || !(endsAt(from) || endsAt(to))) continue;
       auto bridge = makeOwner<GLine>(from, atHeight(to, from.z));
       bridge->setId(line->getId());
       return unit.curves->append(std::move(bridge));

@@ -1,5 +1,6 @@
 #pragma once
 #include "TolvaneDB/GeomStep.h"
+#include "sweep/SupportPathJunctions.h"
 
 class CurveLoop;
 class Face;
@@ -8,6 +9,7 @@ class GLine;
 class Plane;
 class StairsRunAndLanding;
 class StairsSupport;
+struct SupportJoint;
 class SupportParents;
 class Surface;
 
@@ -64,12 +66,12 @@ class StairsSupportJoinEndGStep : public StairsSupportGStep {
  private:
   void addParents(const StairsSupport& support, SupportParents& parents) const override;
   Err generate(StairsSupport& support) override;
-  Err joinTangentLineAndHelix(StairsSupport& support);
+  Err joinTangentLineAndHelix(StairsSupport& support, const SupportJoint& joint);
+  Err endAtNeighbour(StairsSupport& support, const SupportJoint& joint);
+  void trimHorizontally(StairsSupport& support, const SupportJoint& joint) const;
+  Err giveWayToLevelSupport(StairsSupport& support, const SupportJoint& joint);
+  Err goOnLevel(StairsSupport& support, const SupportJoint& joint, const Surface& cut);
   Err addStraightPiece(StairsSupport& support, Owner<GLine> line, const Surface& mitre);
-  static bool cutEnd(StairsSupport& support, int end);  // false, with the solid as it was, when it cannot end there
-  void trimJoinEndHorizontally(StairsSupport& support) const;
-  Err giveWayToLevelSupport(StairsSupport& support);
-  Err goOnLevelUnderLanding(StairsSupport& support);
 
   int m_joinEnd;
 };
@@ -111,8 +113,14 @@ class StairsSupportSide3DBoundaryCurveGStep : public StairsSupportGStep {
 
 // The other components under whose treads a support reaches, each with the end of the support that does.
 std::vector<std::pair<const StairsRunAndLanding*, int>> getHostsBeyond(const StairsSupport& support);
-// On which a support ends; none when the end stays as it was swept.
-Owner<Surface> createJoinCutSurface(const StairsSupport& support, int end);
+// An end of a support, and that of the next one that is not short.
+struct SupportJoint {
+  const StairsSupport &support, &neighbour;
+  SupportCurveEnd own, other;
+
+  static std::optional<SupportJoint> at(const StairsSupport& support, int end);  // none while a path is missing
+  Owner<Surface> makeCut() const;  // on which the support ends; none when the end stays as it was swept
+};
 // Ends a swept body on the surface in place of that cap. False, with the body as it was, when that cannot be done.
 bool replaceSweptCap(Geometry& body, const Face* cap, const Surface& surface);
 // The start (end 0) or end cap of what the generator has swept along the curve with that id.

@@ -30,10 +30,9 @@ std::optional<double> findSideEndParam(const GCurve& side, int end, const Surfac
 void trimSupportSide(GCurve& side, const StairsSupport& support) {
   Interval range = side.getEndParams();
   for (const int end : {0, 1}) {
-    const Owner<Surface> cut = createJoinCutSurface(support, end);
-    if (!cut) continue;
-    const JoinedSupport joined = support.getNonShortJoinedSupportAtEnd(end);
-    const auto param = findSideEndParam(side, end, *cut, joined.support->getPathEnd(joined.end));
+    const std::optional<SupportJoint> joint = SupportJoint::at(support, end);
+    const Owner<Surface> cut = joint ? joint->makeCut() : nullptr;
+    const auto param = cut ? findSideEndParam(side, end, *cut, joint->other) : std::nullopt;
     if (param) (end ? range.end : range.start) = *param;
   }
   if (range.length() < almostZero)

@@ -10,28 +10,19 @@
 
 using namespace StairsSupportUtils;
 
+std::optional<SupportJoint> SupportJoint::at(const StairsSupport& support, int end) {
+  const JoinedSupport joined = support.getNonShortJoinedSupportAtEnd(end);
+  if (!joined || !support.getSupportPathCurve() || !joined.support->getSupportPathCurve()) return {};
+  return SupportJoint{support, *joined.support, support.getPathEnd(end), joined.support->getPathEnd(joined.end)};
+}
+
+Owner<Surface> SupportJoint::makeCut() const {
+  const bool isMitred = support.getJoinTypeAtEnd(own.end) == StairsSupportJoinType::MITER_JOIN &&
+                        neighbour.getJoinTypeAtEnd(other.end) == StairsSupportJoinType::MITER_JOIN;
+  return isMitred ? makeSupportJoinCut(own, other) : nullptr;
+}
+
 namespace {
-
-// An end of a support and the support that is not short behind it.
-struct SupportJoint {
-  const StairsSupport &support, &neighbour;
-  SupportCurveEnd own, other;
-
-  static std::optional<SupportJoint> at(const StairsSupport& support, int end) {
-    const JoinedSupport joined = support.getNonShortJoinedSupportAtEnd(end);
-    if (!joined) return {};
-    const SupportJoint joint{support, *joined.support, support.getPathEnd(end), joined.support->getPathEnd(joined.end)};
-    if (joint.own.curve && joint.other.curve) return joint;
-    return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "No support path curve.");
-  }
-
-  bool isRunToRun() const { return areSupportsOnDifferentRuns(support, neighbour); }
-  bool isTangentLineHelixJoin() const {
-    using enum CurveType;
-    const bool isMixed = (own.is(Line) && other.is(CylindricalHelix)) || (own.is(CylindricalHelix) && other.is(Line));
-    return isMixed && !isRunToRun() && findSupportSense(own, other);
-  }
-};
 
 // The same support along another curve.
 SupportCurveEnd alongCurve(SupportCurveEnd support, const GCurve& curve, int end) {
@@ -46,18 +37,6 @@ Face* findSupportEndFace(StairsSupport& support, int end) {
               : nullptr;
 }
 
-void keepLargestPiece(Geometry& solid) {
-  if (solid.numSolids() < 2) return;
-  OwnerArr<Geometry> pieces = splitGeometryComponents(solid);
-  const auto volumeOf = [](const Owner<Geometry>& piece) {
-    double volume = 0;
-    piece->computeVolume(volume);
-    return volume;
-  };
-  solid.clear();
-  solid.transferContent(**std::ranges::max_element(pieces, {}, volumeOf));
-}
-
 // The seam between the plane sides of a straight piece and the round ones of the helical body.
 void hideSeamEdges(Geometry& solid, const Plane& seam) {
   for (Edge* edge : solid.getAllEdges()) {
@@ -68,16 +47,6 @@ void hideSeamEdges(Geometry& solid, const Plane& seam) {
 }
 
 }  // namespace
-
-Owner<Surface> createJoinCutSurface(const StairsSupport& support, int end) {
-  const JoinedSupport joined = support.getNonShortJoinedSupportAtEnd(end);
-  if (!joined || support.getJoinTypeAtEnd(end) != StairsSupportJoinType::MITER_JOIN ||
-      joined.support->getJoinTypeAtEnd(joined.end) != StairsSupportJoinType::MITER_JOIN)
-    return nullptr;
-  // One that is being made has no path yet.
-  const SupportCurveEnd own = support.getPathEnd(end), other = joined.support->getPathEnd(joined.end);
-  return own.curve && other.curve ? makeSupportJoinCut(own, other) : nullptr;
-}
 
 void StairsSupportUtils::widenToMeetRunsBehindRisers(const StairsSupport& support, ProfileBounds& body) {
   const GCurve* path = support.getSupportPathCurve();
@@ -104,81 +73,82 @@ Err StairsSupportJoinEndGStep::generate(StairsSupport& support) {
   traceSupport("-------this support end %d\n", m_joinEnd);
 
   const StairsSupportCell* cell = support.getSupportCell();
+  const bool goesStraightOn = findSupportSense(joint->own, joint->other);
   if (!cell || !cell->suppressJoinAtEnd(m_joinEnd)) {
-    const Err err = joint->isTangentLineHelixJoin() ? joinTangentLineAndHelix(support) : ErrCode::notApplicable;
-    if (err != ErrCode::ok && err != ErrCode::notApplicable) return err;
-    // That of a short edge of a landing may reach the cut only when its other end is lengthened.
-    if (err && (cutEnd(support, m_joinEnd) ||
-                (support.isLandingSupport() && cutEnd(support, 1 - m_joinEnd) && cutEnd(support, m_joinEnd)))) {
-      trimJoinEndHorizontally(support);
-      if (const Err failure = giveWayToLevelSupport(support)) return failure;
-      if (const Err failure = goOnLevelUnderLanding(support)) return failure;
-    }
+    Err err = goesStraightOn ? joinTangentLineAndHelix(support, *joint) : ErrCode::notApplicable;
+    if (err == ErrCode::notApplicable) err = endAtNeighbour(support, *joint);
+    if (err) return err;
   }
   // At a corner in plan no side goes on in the neighbour, so the edges of the end are real ones.
-  const bool goesStraightOn = findSupportSense(joint->own, joint->other);
   if (Face* face = findSupportEndFace(support, m_joinEnd); face && cell && goesStraightOn) cell->hideOverlapEdges(face);
   return ErrCode::ok;
 }
 
-bool StairsSupportJoinEndGStep::cutEnd(StairsSupport& support, int end) {
-  const Owner<Surface> cut = createJoinCutSurface(support, end);
-  return cut && replaceSweptCap(*support.getGeometryForWrite(), findSupportEndFace(support, end), *cut);
+Err StairsSupportJoinEndGStep::endAtNeighbour(StairsSupport& support, const SupportJoint& joint) {
+  const auto endOn = [&](const Surface& cut, int end) {
+    return replaceSweptCap(*support.getGeometryForWrite(), findSupportEndFace(support, end), cut);
+  };
+  const Owner<Surface> cut = joint.makeCut();
+  if (!cut) return ErrCode::ok;
+  if (!endOn(*cut, m_joinEnd)) {
+    // That of a short edge of a landing may reach the cut only when its other end is lengthened.
+    const auto far = support.isLandingSupport() ? SupportJoint::at(support, 1 - m_joinEnd) : std::nullopt;
+    const Owner<Surface> farCut = far ? far->makeCut() : nullptr;
+    if (!farCut || !endOn(*farCut, 1 - m_joinEnd) || !endOn(*cut, m_joinEnd)) return ErrCode::ok;
+  }
+  trimHorizontally(support, joint);
+  if (const Err err = giveWayToLevelSupport(support, joint)) return err;
+  return missesLandingCarriage(joint.own, joint.other) ? goOnLevel(support, joint, *cut) : ErrCode::ok;
 }
 
-void StairsSupportJoinEndGStep::trimJoinEndHorizontally(StairsSupport& support) const {
-  if (support.hasCustomProfile()) return;
-  const SupportJoint joint = *SupportJoint::at(support, m_joinEnd);
-  if (const Owner<Plane> plane = makeSupportJoinTrimPlane(joint.own, joint.other.body, joint.other))
-    cutWithPlane(support, *plane, m_joinEnd, static_cast<int>(joint.own.curve->getId()));
+void StairsSupportJoinEndGStep::trimHorizontally(StairsSupport& support, const SupportJoint& joint) const {
+  const Owner<Plane> plane = support.hasCustomProfile() ? nullptr : makeSupportJoinTrimPlane(joint.own, joint.other);
+  if (plane) cutWithPlane(support, *plane, m_joinEnd, static_cast<int>(joint.own.curve->getId()));
 }
 
 // Where one flight is longer than the other, its support runs back beside that of the landing and then beside that of
 // the other flight. In a narrow well they have their room first.
-Err StairsSupportJoinEndGStep::giveWayToLevelSupport(StairsSupport& support) {
-  const SupportCurveEnd own = support.getPathEnd(m_joinEnd);
-  if (getSlopeAngle(own.curve).value_or(0) < almostZero ||
-      !support.getNonShortJoinedSupportAtEnd(m_joinEnd).support->isLandingSupport())
-    return ErrCode::ok;
+Err StairsSupportJoinEndGStep::giveWayToLevelSupport(StairsSupport& support, const SupportJoint& joint) {
+  if (getSlopeAngle(joint.own.curve).value_or(0) < almostZero || joint.other.isOnRun) return ErrCode::ok;
   Geometry& solid = *support.getGeometryForWrite();
   const std::vector<JoinedSupport> row = support.getStoredRow(m_joinEnd);
   for (const JoinedSupport& at : row) {
     const StairsSupport& other = *at.support;
     if (other.getIsShort() || !other.getStairsSupportType()) continue;  // without a type it goes in this round
-    if (!coverEachOther(own, other.getPathEnd(at.end))) break;
+    if (!coverEachOther(joint.own, other.getPathEnd(at.end))) break;
     Geometry body;
     body.setGeomGenerator(this);
     if (const Err err =
             StairsSupportBaseGStep::createSupportGeometry(other, *other.getSupportPathCurveLoop(), true, body))
       return err;
     const auto cutEndOfOther = [&](int end) {
-      if (const Owner<Surface> cut = createJoinCutSurface(other, end))
+      const std::optional<SupportJoint> ofOther = SupportJoint::at(other, end);
+      if (const Owner<Surface> cut = ofOther ? ofOther->makeCut() : nullptr)
         replaceSweptCap(body, findSweptCap(body, *this, end, other.getSupportPathCurve()->getId()), *cut);
     };
     cutEndOfOther(at.end);
     if (&at != &row.back()) cutEndOfOther(1 - at.end);  // the far end of the other flight is out of reach
     if (const Err err = booleanSolidsAbsorbSecondOperand(solid, body, BooleanKind::Difference)) return err;
   }
-  keepLargestPiece(solid);
   return ErrCode::ok;
 }
 
-Err StairsSupportJoinEndGStep::goOnLevelUnderLanding(StairsSupport& support) {
-  const SupportJoint joint = *SupportJoint::at(support, m_joinEnd);
-  if (!missesLandingCarriage(joint.own, joint.other)) return ErrCode::ok;
+Err StairsSupportJoinEndGStep::goOnLevel(StairsSupport& support, const SupportJoint& joint, const Surface& cut) {
   const XYZ end = atHeight(joint.own.point(), joint.other.point().z);
   auto line = makeOwner<GLine>(end + joint.own.planDirection() * (m_joinEnd ? 1 : -1), end);
-  const Owner<Surface> cut = createJoinCutSurface(support, m_joinEnd);
-  const std::optional<double> start = cut ? intersectSurfWithCurveNearEnd(*cut, *line, 0) : std::nullopt;
+  const std::optional<double> start = intersectSurfWithCurveNearEnd(cut, *line, 0);
   if (!start || *start > line->getEndParam(1) - almostZero) return ErrCode::ok;
   line->setEndParam(0, *start);
-  return addStraightPiece(support, std::move(line), *cut);
+  return addStraightPiece(support, std::move(line), cut);
 }
 
 // The helical support goes straight on along its tangent until it meets the line, and the two are mitred there.
-Err StairsSupportJoinEndGStep::joinTangentLineAndHelix(StairsSupport& support) {
-  const SupportJoint joint = *SupportJoint::at(support, m_joinEnd);
-  const bool isLine = joint.own.is(CurveType::Line);
+Err StairsSupportJoinEndGStep::joinTangentLineAndHelix(StairsSupport& support, const SupportJoint& joint) {
+  using enum CurveType;
+  const bool isLine = joint.own.is(Line);
+  if (!(isLine ? joint.other : joint.own).is(CylindricalHelix) || !(isLine ? joint.own : joint.other).is(Line) ||
+      areSupportsOnDifferentRuns(support, joint.neighbour))
+    return ErrCode::notApplicable;
   const SupportCurveEnd &lineEnd = isLine ? joint.own : joint.other, &helixEnd = isLine ? joint.other : joint.own;
 
   // All three run from the line towards the helix.
@@ -193,7 +163,7 @@ Err StairsSupportJoinEndGStep::joinTangentLineAndHelix(StairsSupport& support) {
   if (meetings.paramsA[0] < almostZero ||
       isSupportPathCurveTooShort(alongCurve(helixEnd, *link, 0), alongCurve(lineEnd, *line, 1),
                                  alongCurve(helixEnd, *helix, 0))) {
-    trimJoinEndHorizontally(support);
+    trimHorizontally(support, joint);
     return ErrCode::ok;
   }
 

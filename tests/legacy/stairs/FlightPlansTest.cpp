@@ -32,14 +32,24 @@ const FlightLines plans[] = {
       {{2.5, -1.5, 0}, {2.5, -2.5, 0}},
       {{5.5, -2.5, 0}, {5.5, 1.5, 0}},
       {{9.5, 1.5, 0}, {9.5, 0.5, 0}}}},
+    {"ends beside the first", {{{0, 0, 0}, {3, 0, 0}}, {{6.5, 1.5, 0}, {6.5, 5.5, 0}}, {{1.5, 5.5, 0}, {1.5, 1.5, 0}}}},
+    {"ends at the start", {{{0, 0, 0}, {5, 0, 0}}, {{5, -5, 0}, {0, -5, 0}}, {{-1.5, -3.5, 0}, {-1.5, 1.5, 0}}}},
+    {"ends at a landing", {{{0, 0, 0}, {1, 0, 0}}, {{1, 3, 0}, {-4, 3, 0}}, {{-4, -3, 0}, {1, -3, 0}}}},
+    {"ends beside the first, on the way up",
+     {{{0, 0, 0}, {3, 0, 0}}, {{3, -3, 0}, {-2, -3, 0}}, {{-2, 3, 0}, {1, 3, 0}}}},
+    {"round the line of a riser", {{{0, 0, 0}, {2, 0, 0}}, {{3.5, 2.5, 0}, {3.5, 5.5, 0}}, {{5, 9, 0}, {7, 9, 0}}}},
+    {"passes the start", {{{0, 0, 0}, {2, 0, 0}}, {{2, -3, 0}, {0, -3, 0}}, {{-1.5, 1.5, 0}, {-1.5, 5.5, 0}}}},
     {"back above the first", {{{0, 0, 0}, {4, 0, 0}}, {{4, 4, 0}, {0, 4, 0}}, {{0, 0, 0}, {4, 0, 0}}}},
 };
 
 struct Built : OlderStairsSite {
-  Built(const FlightLines& plan, int hand, double width, bool isCast) {
+  Built(const FlightLines& plan, int hand, double width, bool isCast, double turn = 0) {
     type().setMonolithicStairs(isCast);
     stairs().setTreadWidth(width);
-    for (const auto& [from, to] : plan.lines) sketch().run(GLine({from.x, from.y * hand, 0}, {to.x, to.y * hand, 0}));
+    Trf place;
+    place.setToRotation(zAxis, turn);
+    const auto draw = [&](const XYZ& point) { return place.transformPoint({point.x, point.y * hand, 0}); };
+    for (const auto& [from, to] : plan.lines) sketch().run(GLine(draw(from), draw(to)));
     isFinished = sketch().finish() == ErrCode::ok;
     document.regenerate();
   }
@@ -69,6 +79,16 @@ TEST(FlightPlans, AreBuiltToEitherHand) {
       EXPECT_EQ(left, Built(plan, -1, 3, isCast).describe()) << plan.name << isCast;
       EXPECT_EQ(left.find_first_not_of("0123456789."), std::string::npos) << plan.name << isCast << ": " << left;
     }
+}
+
+TEST(FlightPlans, AreTheSameHoweverTheyAreTurned) {
+  constexpr double ofOneJoint = 0.02;  // cubic feet
+  for (const bool isCast : {false, true})
+    for (const FlightLines& plan : plans)
+      for (const double turn : {1.48, 2.22})
+        EXPECT_NEAR(std::stod(Built(plan, 1, 3, isCast).describe()),
+                    std::stod(Built(plan, 1, 3, isCast, turn).describe()), ofOneJoint)
+            << plan.name << isCast << " " << turn;
 }
 
 TEST(FlightPlans, InAnotherWidthAreAsIfDrawnSo) {

@@ -332,23 +332,46 @@ TEST(SketchedStringers, AreTheSameToEitherHand) {
   }
 }
 
-// The lower flight ends before the inner corner, by less or more than a carriage is thick.
+// One of the flights keeps off the inner corner, by less or more than a carriage is thick.
 TEST(SketchedStringers, ACarriageGoesRoundALandingToEitherHand) {
-  for (const double beforeCorner : {0.1, 0.3}) {
-    double volumes[2] = {};
-    for (const int side : {0, 1}) {
+  for (const double gap : {0.02, 0.1, 0.3, 0.5}) {
+    const auto volumeOf = [&](double hand, bool isUpper) {
       OlderStairsSite site;
       site.type().setStringerThickness(0.2);
       site.type().setLandingCarriage(0.75);
       site.type().setNumMidStringers(1);
-      const double toSide = side ? 1 : -1;
+      const double x = 4.5 + (isUpper ? 0 : gap), y = 1.5 + (isUpper ? gap : 0);
       site.sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
-      site.sketch().run(GLine({4.5 + beforeCorner, toSide * 1.5, 0}, {4.5 + beforeCorner, toSide * 4.5, 0}));
+      site.sketch().run(GLine({x, hand * y, 0}, {x, hand * (y + 3), 0}));
       site.finish();
-      site.symbol().getGeometry()->computeVolume(volumes[side]);
-    }
-    EXPECT_NEAR(volumes[0], volumes[1], 1e-6) << beforeCorner;
+      return site.symbol().getStringerVolume();
+    };
+    for (const bool isUpper : {false, true}) EXPECT_NEAR(volumeOf(1, isUpper), volumeOf(-1, isUpper), 1e-6) << gap;
+    EXPECT_NEAR(volumeOf(1, false), volumeOf(1, true), 0.02) << gap;
   }
+}
+
+// The inner one follows each flight, though both lie on its line.
+TEST(SketchedStringers, ClimbAllFlightsThatTouch) {
+  for (const double turn : {0., 0.74, 1.48, 2.22})
+    for (const double hand : {1., -1.}) {
+      OlderStairsSite site;
+      const auto run = [&](const XYZ& from, const XYZ& to) {
+        const auto place = [&](const XYZ& p) {
+          return XYZ{std::cos(turn) * p.x - std::sin(turn) * p.y * hand,
+                     std::sin(turn) * p.x + std::cos(turn) * p.y * hand, 0};
+        };
+        site.sketch().run(GLine(place(from), place(to)));
+      };
+      const bool innerIsLeft = hand > 0;
+      site.type().setLeftSideStringerType(innerIsLeft);
+      site.type().setRightSideStringerType(!innerIsLeft);
+      run({0, 0, 0}, {4, 0, 0});
+      run({4, 3, 0}, {2, 3, 0});
+      site.finish();
+      const Outline box = *site.symbol().getClosedStringerGeom()->computeBBox();
+      EXPECT_GT(box.getMax().z, 4) << turn << " " << hand;
+    }
 }
 
 }  // namespace

@@ -499,21 +499,29 @@ TEST_P(RailingsAtAWell, ClimbBothFlights) {
 
 INSTANTIATE_TEST_SUITE_P(Widths, RailingsAtAWell, testing::Values(0, 0.0004, 0.001, 0.002, 0.003, 0.1));
 
-TEST(RailingsOnStairs, FollowARunThatIsWiderThanItsSketchedLanding) {
-  HouseWithRailings house({.turns = {FlightPlan::Left}, .height = 4});
-  StairsEditScope again(&house.document, "again");
-  again.start(house.stairsId);
-  house.edit([&] { EXPECT_EQ(house.landing(0).convertToSketched_(&house.document), ErrCode::ok); });
-  house.edit([&] { house.run(0).setActualRunWidth(house.run(0).getActualRunWidth() + 0.4); });
-  again.commit();
-  EXPECT_FALSE(house.stairs().isInEditMode());
-  EXPECT_EQ(house.railings().count(), 2);
-  for (const BaseRailing* railing : house.railings()) {
-    const OwnerArr<GCurve> path = railing->getPath();
-    for (std::size_t i = 1; i < path.size(); ++i)
-      EXPECT_LT(vecLength2d(path[i]->getEnd(0) - path[i - 1]->getEnd(1)), 1e-6) << showPath(*railing);
+TEST(RailingsOnStairs, FollowARunThatFitsItsSketchedLandingBadly) {
+  const auto widen = [](StairsRun& run) { run.setActualRunWidth(run.getActualRunWidth() + 0.4); };
+  const auto turn = [](StairsRun& run) {
+    const XYZ top = run.getStairsPath()->last()->getEnd(1);
+    EXPECT_EQ(transformElements(*run.getDocument(), {run.getId()}, rotationAbout(GLine(top, top + zAxis), 0.02)),
+              ErrCode::ok);
+  };
+  for (const std::function<void(StairsRun&)>& change : {std::function<void(StairsRun&)>(widen), {turn}}) {
+    HouseWithRailings house({.turns = {FlightPlan::Left}, .height = 4});
+    StairsEditScope again(&house.document, "again");
+    again.start(house.stairsId);
+    house.edit([&] { EXPECT_EQ(house.landing(0).convertToSketched_(&house.document), ErrCode::ok); });
+    house.edit([&] { change(house.run(0)); });
+    again.commit();
+    EXPECT_FALSE(house.stairs().isInEditMode());
+    EXPECT_EQ(house.railings().count(), 2);
+    for (const BaseRailing* railing : house.railings()) {
+      const OwnerArr<GCurve> path = railing->getPath();
+      for (std::size_t i = 1; i < path.size(); ++i)
+        EXPECT_LT(vecLength2d(path[i]->getEnd(0) - path[i - 1]->getEnd(1)), 1e-6) << showPath(*railing);
+    }
+    EXPECT_EQ(findFaults(house.document), "");
   }
-  EXPECT_EQ(findFaults(house.document), "");
 }
 
 }  // namespace

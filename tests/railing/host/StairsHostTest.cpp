@@ -233,8 +233,21 @@ TEST_F(StairsHostTest, WithoutAWellTheInnerPathClimbsBothFlights) {
             "(0,1.5,0.5)-(5,1.5,3) (5,1.5,3.5)-(0,1.5,6)");
   EXPECT_EQ(show(layOn(*stairs, polyline({{0, 1.5, 0}, {5, 1.5, 0}, {4.5, 1.5, 0}}))),
             "(0,1.5,0.5)-(5,1.5,3) (5,1.5,3.5)-(4.5,1.5,3.75)");
-  EXPECT_EQ(show(layOn(*stairs, polyline({{4, 1.5, 0}, {5, 1.5, 0}, {0, 1.5, 0}}))),
-            "(4,1.5,2.5)-(5,1.5,3) (5,1.5,3.5)-(0,1.5,6)");
+  // The longer side stays on its flight when the sketch is drawn from the other end.
+  EXPECT_EQ(show(layOn(*stairs, polyline({{4.5, 1.5, 0}, {5, 1.5, 0}, {0, 1.5, 0}}))),
+            "(4.5,1.5,3.75)-(5,1.5,3.5) (5,1.5,3)-(0,1.5,0.5)");
+  // Round the whole stairs, up along its outer side and down again.
+  EXPECT_EQ(show(layOn(*stairs, polyline({{0, -1.5, 0},
+                                          {5, -1.5, 0},
+                                          {8, -1.5, 0},
+                                          {8, 4.5, 0},
+                                          {5, 4.5, 0},
+                                          {0, 4.5, 0},
+                                          {0, 1.5, 0},
+                                          {5, 1.5, 0},
+                                          {0, 1.5, 0}}))),
+            "(0,-1.5,0.5)-(5,-1.5,3)-(8,-1.5,3)-(8,4.5,3)-(5,4.5,3) (5,4.5,3.5)-(0,4.5,6)-(0,1.5,6)-(5,1.5,3.5) "
+            "(5,1.5,3)-(0,1.5,0.5)");
 }
 
 TEST_F(StairsHostTest, AWinderKeepsNearItsNosings) {

@@ -356,6 +356,26 @@ TEST(SupportsMeet, WhereAHelixGoesOnInARoundLanding) {
     }
 }
 
+// Their supports are as long as if both flights lay on one circle.
+TEST(SupportsMeet, WhereTheSecondSpiralWasDrawnAHairBesideTheCircle) {
+  const auto volumeWhenMovedBy = [](const XYZ& hair, double wider) {
+    SupportMeetings stairs;
+    StairsRun &lower = stairs.addSpiral(5, 1.8), *upper = nullptr;
+    stairs.edit([&] {
+      upper = StairsRun::createSpiralRun(&stairs.document, stairs.stairs->getId(),
+                                         XYZ(0, 0, lower.getTopElevation()) + hair, 5 + wider, 2.4, 1.8, false,
+                                         StairsRunLocationPathJustification::Center);
+    });
+    stairs.edit([&] { StairsLanding::createAutomaticLanding(&stairs.document, lower.getId(), upper->getId()); });
+    const UnitedSupports left(*stairs.stairs, 0), right(*stairs.stairs, 1);
+    EXPECT_EQ(left.pieces + right.pieces, 2);
+    return left.volume + right.volume;
+  };
+  const double exact = volumeWhenMovedBy({}, 0);
+  EXPECT_NEAR(volumeWhenMovedBy({2e-5, -1e-5, 0}, 0), exact, 1e-3);
+  EXPECT_NEAR(volumeWhenMovedBy({}, -3e-5), exact, 1e-3);
+}
+
 // The supports of the winder ask it for its edges before it has any.
 TEST(SupportsMeet, WithoutAWordAtANewLanding) {
   SupportMeetings stairs;
