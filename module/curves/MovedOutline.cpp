@@ -225,6 +225,16 @@ bool cutAtCrossing(CurveLoop& outline) {
 
 using Sides = std::vector<Owner<GCurve>>;  // of the neighbours, in the plane of the outline
 
+Sides copyAtHeightOf(const CurveLoop& outline, std::span<const CurveLoop* const> neighbours) {
+  Sides sides;
+  for (const CurveLoop* neighbour : neighbours)
+    for (const Owner<GCurve>& side : neighbour->getCurveArray()) {
+      sides.push_back(side->copy());
+      moveCurveToElevation(*sides.back(), outline.first()->getEnd(0).z);
+    }
+  return sides;
+}
+
 // The longest of those that run beside the curve; none when the curve lies on it already, or leads away from it.
 const GCurve* findSideToTake(const GCurve& curve, const Sides& sides) {
   const GCurve* longest = nullptr;
@@ -372,13 +382,7 @@ Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, cons
 
 void takeSidesOf(std::span<const CurveLoop* const> neighbours, CurveLoop& outline) {
   if (outline.isEmpty()) return;
-  Sides sides;
-  for (const CurveLoop* neighbour : neighbours)
-    for (const Owner<GCurve>& side : neighbour->getCurveArray()) {
-      sides.push_back(side->copy());
-      moveCurveToElevation(*sides.back(), outline.first()->getEnd(0).z);
-    }
-
+  const Sides sides = copyAtHeightOf(outline, neighbours);
   std::vector<XYZ> corners;
   for (int i = 0; i < outline.numCurves(); ++i) {
     GCurve& curve = *outline.getCurve(i);
@@ -392,5 +396,10 @@ void takeSidesOf(std::span<const CurveLoop* const> neighbours, CurveLoop& outlin
   }
 
   joinAt(corners, outline);
-  bendBesideCorners(sides, outline);
+}
+
+void followSidesOf(std::span<const CurveLoop* const> neighbours, CurveLoop& outline) {
+  if (outline.isEmpty()) return;
+  takeSidesOf(neighbours, outline);
+  bendBesideCorners(copyAtHeightOf(outline, neighbours), outline);
 }

@@ -378,7 +378,7 @@ class CutterBuilder {
                                double endOffset, bool followsNeighbour = false) const {
     Owner<CurveLoop> outline = makeOutlineBetweenRisers(run, record.m_firstRiser, record.m_lastRiser, startOffset,
                                                         endOffset, &m_build.generator, followsNeighbour);
-    if (outline) takeSidesOf(m_sides, *outline);
+    if (outline) followSidesOf(m_sides, *outline);
     return outline;
   }
 
@@ -446,7 +446,7 @@ class CutterBuilder {
           isForeignLevelLanding(component) ? CurveHistType::foreignCutterOutline : CurveHistType::cutterOutline;
       outline = StairsLanding::makeTreadLoopWithOffset(component.getDocAccess(), component.getId(), &m_build.generator,
                                                        curveType, offsets, &gapTags);
-      if (outline) takeSidesOf(m_sides, *outline);
+      if (outline) followSidesOf(m_sides, *outline);
     } else {
       height = std::max(height, record.info().m_origin.z - bottom + riserHeightOf(component));
       outline = makeOutline(component, record.info(), 0, endOffset, &component == &m_owner && record.isLast());
@@ -646,7 +646,7 @@ Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Ow
     const BlockOffsets offsets = blockOffsetsOf(*this, r);
     Owner<CurveLoop> outline =
         makeOutlineBetweenRisers(*this, r, r + 1, 0, offsets.rear + depth, &build.generator, true);
-    if (outline) takeSidesOf(neighbours, *outline);
+    if (outline) followSidesOf(neighbours, *outline);
     const double bottom = getHeightAtRiserNew(r) - getTreadOrLandingThickness(r) - depth;
     // The next tread may be that of another record, or of the component above.
     const int highest = outline ? findHighestTreadAbove(*outline, getCompatibleCrvInfo(), r + 1, numTreads + 1) : r;

@@ -116,6 +116,22 @@ class DrawnBodies : public ShapedRunsTest {
   bool m_hasTabs = false;
 };
 
+// They have a side in common with the steps, and end where the next flight begins.
+TEST_F(DrawnBodies, CarriagesUnderTheEdgesOfASquareCornerAreMade) {
+  cast(StairsConstructionMethod::Assembled, false);
+  edit([&] {
+    type().setLeftSupportStyle(StairsSupportStyle::Carriage);
+    type().setRightSupportStyle(StairsSupportStyle::Carriage);
+    type().setLeftSupportLateralOffset(0);
+    type().setRightSupportLateralOffset(0);
+  });
+  const auto build = [](DrawnBodies& stairs) {
+    stairs.flight({0, 0, 0}, {4, 0, 0});
+    stairs.flightAfterATread({5.5, -1.5, 0}, {5.5, -4.5, 0});
+  };
+  EXPECT_FALSE(sizesWhenDrawn(build, {.turn = 4.33, .unit = 0.01 * millimetre}).empty());
+}
+
 struct DrawnCase {
   const char* name;
   void (*build)(DrawnBodies&);
