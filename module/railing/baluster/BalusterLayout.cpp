@@ -128,6 +128,9 @@ void BalusterLayout::createPatternsOnSequence(BalusterPattern& pattern, const Se
   for (int i = 0; i < sequence.count; ++i) length += curve(sequence.start + i).approxLength();
   if (length < almostZero) return;
   pattern.scale(getPerTreadCorrectionFactor(sequence.start));
+  // A drawn line that is to hold whole patterns is a hair longer or shorter.
+  const double one = pattern.getTotalPatternLength(), fitting = one > almostZero ? std::round(length / one) * one : 0;
+  if (std::abs(fitting - length) < vertexTolerance) length = fitting;
   double start = 0, patternLength = 0;
   int count = 0;
   if (!pattern.getDistributionData(length, m_perTread, &start, &patternLength, &count))
@@ -145,7 +148,7 @@ void BalusterLayout::createPatternsOnSequence(BalusterPattern& pattern, const Se
     return m_symbol.setWarning(RailingWarning::fillSpacing, true);
   const auto fillLeftover = [&](double from, double room, int direction) {
     ++m_loopCounter;
-    if (room <= almostZero) return;
+    if (room <= vertexTolerance) return;
     if (!fillsWithPattern) return createFillGroup(pattern, sequence, from, room, direction);
     createOneBalusterPattern(pattern, sequence, direction < 0 ? from - patternLength : from, {.isLeftover = true});
   };
@@ -175,7 +178,7 @@ void BalusterLayout::createOneBalusterPattern(const BalusterPattern& pattern, co
 void BalusterLayout::createFillGroup(const BalusterPattern& pattern, const SegmentSequence& sequence, double from,
                                      double room, int direction) {
   const double spacing = pattern.getExcessLengthFillSpacing();
-  const std::optional<int> count = BalusterPattern::toPlaceableCount((room + almostZero) / spacing);
+  const std::optional<int> count = BalusterPattern::toPlaceableCount((room + vertexTolerance) / spacing);
   if (!count) return m_symbol.setWarning(RailingWarning::patterns, true);
   BalusterInfo filler(pattern.getExcessLengthFillBalusterId(), AString(), BalusterInfo::getReferenceIdForHost(),
                       m_type.getTopBaseRefIdForBaluster(), {0}, 0, 0, 0, false);
@@ -186,7 +189,7 @@ void BalusterLayout::createFillGroup(const BalusterPattern& pattern, const Segme
 
 void BalusterLayout::createOneBalusterAtPos(const BalusterInfo& baluster, const SegmentSequence& sequence,
                                             double position, bool leftover) {
-  if (leftover && position < -almostZero) return;
+  if (leftover && position < -vertexTolerance) return;
   for (int i = 0; i < sequence.count; ++i) {
     const int segment = (sequence.start + i) % numSegments();
     const double length = curve(segment).approxLength();

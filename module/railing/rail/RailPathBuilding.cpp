@@ -152,7 +152,7 @@ Err updateContinuousRailPath(ContinuousRail& rail, RailPathLoops path) {
   const bool runsAgainstRailing = orientRailPathLoopsUpward(*railing, path);
   assignRailPathIndexes(loops, rail);
   const GCurve &first = *loops.front()->first(), &last = *loops.back()->last();
-  const bool closed = StairsRailingGeometryUtils::isCurveStartAtPreviousEnd(&first, &last);
+  const bool closed = StairsRailingGeometryUtils::isRing(first, last);
   Trf startTrf, endTrf;
   if (updateExtensionSketchPlanes(rail, first, last, startTrf, endTrf))
     return warnAnd("Cannot update the extension ref planes");

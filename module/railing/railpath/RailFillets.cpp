@@ -131,7 +131,7 @@ struct RailCorner {
 };
 
 std::vector<RailCorner> findRailCorners(OwnerArr<CurveLoop>& loops) {
-  const bool isClosed = isCurveStartAtPreviousEnd(loops.front()->first(), loops.back()->last());
+  const bool isClosed = isRing(*loops.front()->first(), *loops.back()->last());
   std::vector<RailCorner> corners;
   for (int i = 0; i < loops.count(); ++i) {
     CurveLoop& loop = *loops[i];

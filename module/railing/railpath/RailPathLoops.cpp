@@ -59,6 +59,11 @@ bool isCurveStartAtPreviousEnd(const GCurve* curve, const GCurve* previous) {
   return curve && previous && vecAlmostEqual(curve->getEnd(0), previous->getEnd(1));
 }
 
+bool isRing(const GCurve& first, const GCurve& last) {
+  const RailJoint seam(last, first);
+  return seam.meets() && seam.turn != RailJoint::Back;
+}
+
 bool curvesShareEndPoint(const GCurve& a, const GCurve& b) {
   for (const XYZ& here : a.getEnds())
     for (const XYZ& there : b.getEnds())
@@ -125,7 +130,7 @@ void removeShortCurvesFromLoops(double minLength, const ProfileBounds& profile, 
   for (const Owner<CurveLoop>& loop : loops)
     for (const Owner<GCurve>& curve : loop->getCurveArray()) path.append(curve.get());
   const auto isShort = [&](const GCurve* curve) { return curve->approxLength() < minLength + almostZero; };
-  const bool isClosed = !path.empty() && isCurveStartAtPreviousEnd(path.front(), path.back());
+  const bool isClosed = !path.empty() && isRing(*path.front(), *path.back());
   const auto isNeeded = [&](int i) {
     const int count = path.count();
     const GCurve &curve = *path[i], &before = *path[(i + count - 1) % count], &after = *path[(i + 1) % count];

@@ -6,6 +6,8 @@
 namespace StairsRailingGeometryUtils {
 
 bool isCurveStartAtPreviousEnd(const GCurve* curve, const GCurve* previous);  // false when either is missing
+// By the first and the last curve. One that comes back along its own start is no ring.
+bool isRing(const GCurve& first, const GCurve& last);
 bool curvesShareEndPoint(const GCurve& a, const GCurve& b);
 bool areTangentsParallelAtJoint(const GCurve& before, const GCurve& after);  // in either sense
 // Lets the image of a curve run as the curve does.

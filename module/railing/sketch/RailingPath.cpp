@@ -4,6 +4,7 @@
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
 #include "curves/CurveElemIdTable.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/host/RailingHostHelper.h"
@@ -131,7 +132,8 @@ bool BaseRailing::isPathCurveLoopClosed(const CurveLoop* pPathCurveLoop) const {
   if (!pPathCurveLoop) dbgWarn(__FILE__, __LINE__, "Invalid argument : pPathCurveLoop");
   HostBoundary boundary;
   if (!getHostBdryCurves(boundary) && !boundary.curves.empty()) return !boundary.makeLoop()->isOpen();
-  return pPathCurveLoop && !pPathCurveLoop->isOpen();
+  return pPathCurveLoop && !pPathCurveLoop->isOpen() &&
+         findDrawnSenseAtJoint(*pPathCurveLoop->last(), *pPathCurveLoop->first()) >= 0;
 }
 
 Err BaseRailing::checkSketchValidity(const Sketch& sketch) const {

@@ -644,9 +644,11 @@ Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Ow
   OwnerArr<CurveLoop> outlines;
   for (int r = record.m_firstRiser; r < end; ++r) {
     const BlockOffsets offsets = blockOffsetsOf(*this, r);
+    // Each begins where the one below it ends; round a thin post that end may lie beyond the post.
+    const double setBack = r > 0 && !run->isSpiralRun() ? offsets.front + depth : 0;
     Owner<CurveLoop> outline =
-        makeOutlineBetweenRisers(*this, r, r + 1, 0, offsets.rear + depth, &build.generator, true);
-    if (outline) followSidesOf(neighbours, *outline);
+        makeOutlineBetweenRisers(*this, r, r + 1, -setBack, offsets.rear + depth, &build.generator, true);
+    if (outline) takeSidesOf(neighbours, *outline);
     const double bottom = getHeightAtRiserNew(r) - getTreadOrLandingThickness(r) - depth;
     // The next tread may be that of another record, or of the component above.
     const int highest = outline ? findHighestTreadAbove(*outline, getCompatibleCrvInfo(), r + 1, numTreads + 1) : r;

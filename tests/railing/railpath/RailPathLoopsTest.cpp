@@ -27,6 +27,13 @@ std::string showAll(const OwnerArr<CurveLoop>& loops) {
   return text;
 }
 
+TEST(RailPathLoops, AreNoRingWhenTheyComeBackAlongTheirStart) {
+  const GLine start({0, 0, 0}, {4, 0, 0});
+  EXPECT_TRUE(isRing(start, GLine({0, 3, 0}, {0, 0, 0})));
+  EXPECT_FALSE(isRing(start, GLine({3, 0, 0}, {0, 0, 0})));
+  EXPECT_FALSE(isRing(start, GLine({0, 3, 0}, {0, 1, 0})));
+}
+
 TEST(RailPathLoops, LoseTheCurvesThatMitresConsume) {
   const std::pair<Polylines, std::string> cases[] = {
       {{{{0, 0, 0}, {4, 0, 2}, {7, 0, 2}, {7, 3, 2}}}, "(0,0,0)-(4,0,2)-(7,0,2)-(7,3,2)"},

@@ -99,6 +99,17 @@ TEST_P(FreeRailingSymbolTest, BalustersReachFromTheGroundToTheRailAndPostsStandA
   EXPECT_EQ(takeWarnings(), std::vector<std::string>());
 }
 
+// As many as fit are told from lines that end as exactly as they can be drawn.
+TEST_P(FreeRailingSymbolTest, ARoundedLineHasTheBalustersOfTheExactOne) {
+  for (const auto justification : {PatternJustification::Beginning, PatternJustification::Center}) {
+    attr().getBalusterPattern()->setDistributionJustification(justification);
+    std::vector<std::size_t> counts;
+    for (const double length : {4., 3.9999, 4.0001})
+      counts.push_back(balustersOf(addAlong(polyline({{0, 0, 0}, {length, 0, 0}})), bars.bar).size());
+    EXPECT_EQ(counts, std::vector(3, counts[0])) << justification;
+  }
+}
+
 TEST_P(FreeRailingSymbolTest, PatternsLieAsTheirJustificationAndFillSay) {
   const BaseRailing& railing = addAlong(polyline({{0, 0, 0}, {3.6, 0, 0}}));
   BalusterPattern& pattern = *attr().getBalusterPattern();

@@ -50,11 +50,8 @@ class RailLoopCut {
     return {m_other.point + left * (onLeft ? m_profile.bounds.maxX : m_profile.bounds.minX), onLeft ? left : -left};
   }
 
-  // A path that comes back along its own start is no ring.
-  bool closesRing() const { return m_joint.meets() && m_joint.turn != RailJoint::Back; }
-
   bool isMitred() const {
-    return meetsNeighbour() && (!m_at.isEndOfPath() || closesRing()) &&
+    return meetsNeighbour() && (!m_at.isEndOfPath() || (m_joint.meets() && m_joint.turn != RailJoint::Back)) &&
            (m_profile.isCircular || (m_at.isPlain && m_at.neighbourIsPlain));
   }
 
