@@ -20,9 +20,9 @@ double longerLengthOf(const GCurve& a, const GCurve& b) {
 
 XYZ inPlan(const XYZ& vector) { return atHeight(vector, 0); }
 
-bool areOnOneCircle(const GCurve& a, const GCurve& b) {
+bool areOnOneCircle(const GCurve& a, const GCurve& b, double tolerance = drawingTolerance) {
   const auto *arcA = as<GArc>(&a), *arcB = as<GArc>(&b);
-  return arcA && arcB && arcsAreCoincidentUnbounded(*arcA, *arcB, drawingTolerance);
+  return arcA && arcB && arcsAreCoincidentUnbounded(*arcA, *arcB, tolerance);
 }
 
 // Where the other line runs along this one; ends that nearly coincide are one.
@@ -86,12 +86,11 @@ bool areEquallySteep(double slopeA, double slopeB, double length) {
 
 bool coincideInPlan(const XYZ& a, const XYZ& b) { return vecLength2d(b - a) < vertexTolerance; }
 
-bool lieOnOneDrawnCarrier(const GCurve& a, const GCurve& b) {
+bool lieOnOneDrawnCarrier(const GCurve& a, const GCurve& b, double tolerance) {
   const auto *lineA = as<GLine>(&a), *lineB = as<GLine>(&b);
-  if (!lineA || !lineB) return areOnOneCircle(a, b);
+  if (!lineA || !lineB) return areOnOneCircle(a, b, tolerance);
   const auto& [shorter, longer] = a.approxLength() < b.approxLength() ? std::tie(a, b) : std::tie(b, a);
-  return findDrawnSense(*lineA, *lineB) &&
-         longer.closestPoint(shorter.evaluate(0.5, true), true).distance <= drawingTolerance;
+  return findDrawnSense(*lineA, *lineB) && longer.closestPoint(shorter.evaluate(0.5, true), true).distance <= tolerance;
 }
 
 double takeParamOfEndBeside(const GCurve& curve, double param) {

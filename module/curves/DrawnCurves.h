@@ -29,8 +29,8 @@ bool coincideInPlan(const XYZ& a, const XYZ& b);
 double takeParamOfEndBeside(const GCurve& curve, double param);
 bool isUprightLine(const GCurve& curve);
 
-// On one line or circle, whatever their spans and directions.
-bool lieOnOneDrawnCarrier(const GCurve& a, const GCurve& b);
+// On one line or circle but for the tolerance, whatever their spans and directions.
+bool lieOnOneDrawnCarrier(const GCurve& a, const GCurve& b, double tolerance = drawingTolerance);
 
 // The corner of two curves: where their carriers meet, the nearest to the point. Parallel lines have none, and neither
 // have curves on one carrier.

@@ -225,6 +225,16 @@ bool cutAtCrossing(CurveLoop& outline) {
 
 using Sides = std::vector<Owner<GCurve>>;  // of the neighbours, in the plane of the outline
 
+Sides copyAtHeightOf(const CurveLoop& outline, std::span<const CurveLoop* const> neighbours) {
+  Sides sides;
+  for (const CurveLoop* neighbour : neighbours)
+    for (const Owner<GCurve>& side : neighbour->getCurveArray()) {
+      sides.push_back(side->copy());
+      moveCurveToElevation(*sides.back(), outline.first()->getEnd(0).z);
+    }
+  return sides;
+}
+
 // The longest of those that run beside the curve; none when the curve lies on it already, or leads away from it.
 const GCurve* findSideToTake(const GCurve& curve, const Sides& sides) {
   const GCurve* longest = nullptr;
@@ -276,6 +286,24 @@ void joinAt(const std::vector<XYZ>& corners, CurveLoop& outline) {
           gap > almostZero && gap < 2 * drawingTolerance && isArcOrLine(curve))
         bendEnd(curve, end, ends[end != 0]);
   }
+}
+
+// A line that cannot take over a short side whole, for it would miss its far end, has a corner where a neighbour has
+// one.
+void bendBesideCorners(const Sides& sides, CurveLoop& outline) {
+  for (int i = 0; i < outline.numCurves(); ++i)
+    for (const Owner<GCurve>& side : sides)
+      for (const XYZ& corner : side->getEnds()) {
+        auto* line = as<GLine>(outline.getCurve(i));
+        const auto endsAt = [&](const XYZ& end) { return vecDist(end, corner) < shortCurveTolerance; };
+        const double distance = line ? line->closestPoint(corner, false).distance : 0;
+        if (distance < almostZero || distance > vertexTolerance || std::ranges::any_of(line->getEnds(), endsAt))
+          continue;
+        Owner<GCurve> rest = line->copy();
+        bendEnd(*line, 1, corner);
+        bendEnd(*rest, 0, corner);
+        outline.insertAfter(i, std::move(rest));
+      }
 }
 
 }  // namespace
@@ -354,13 +382,7 @@ Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, cons
 
 void takeSidesOf(std::span<const CurveLoop* const> neighbours, CurveLoop& outline) {
   if (outline.isEmpty()) return;
-  Sides sides;
-  for (const CurveLoop* neighbour : neighbours)
-    for (const Owner<GCurve>& side : neighbour->getCurveArray()) {
-      sides.push_back(side->copy());
-      moveCurveToElevation(*sides.back(), outline.first()->getEnd(0).z);
-    }
-
+  const Sides sides = copyAtHeightOf(outline, neighbours);
   std::vector<XYZ> corners;
   for (int i = 0; i < outline.numCurves(); ++i) {
     GCurve& curve = *outline.getCurve(i);
@@ -374,4 +396,10 @@ void takeSidesOf(std::span<const CurveLoop* const> neighbours, CurveLoop& outlin
   }
 
   joinAt(corners, outline);
+}
+
+void followSidesOf(std::span<const CurveLoop* const> neighbours, CurveLoop& outline) {
+  if (outline.isEmpty()) return;
+  takeSidesOf(neighbours, outline);
+  bendBesideCorners(copyAtHeightOf(outline, neighbours), outline);
 }

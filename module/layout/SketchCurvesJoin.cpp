@@ -11,16 +11,6 @@ namespace {
 
 bool isUsable(const GCurve& curve) { return curve.isBound() && !curve.isTooShort(); }
 
-// But for the rounding of their ends: where two such lines cross says nothing.
-bool lieOnOneLine(const GCurve& a, const GCurve& b) {
-  const auto *lineA = as<GLine>(&a), *lineB = as<GLine>(&b);
-  if (!lineA || !lineB || !findDrawnSense(*lineA, *lineB)) return false;
-  const auto& [shorter, longer] =
-      a.approxLength() < b.approxLength() ? std::tie(*lineA, *lineB) : std::tie(*lineB, *lineA);
-  return std::ranges::all_of(shorter.getEnds(),
-                             [&](const XYZ& end) { return pntLineDist(end, longer) < vertexTolerance; });
-}
-
 void addMeeting(SketchCurvesJoin& join, double onFirst, double onSecond) {
   join.paramsOnFirst.push_back(onFirst);
   join.paramsOnSecond.push_back(onSecond);
@@ -89,7 +79,8 @@ SketchCurvesJoin stairsSketchCurvesJoin(const GCurve* first, const GCurve* secon
   if (first == second) return {Result::Identical, {}, {}};
   if (!isUsable(*first) || !isUsable(*second)) return {Result::Invalid, {}, {}};
 
-  if (curvesAreCoincident(*first, *second) || lieOnOneLine(*first, *second)) {
+  // Their ends were joined to that.
+  if (lieOnOneDrawnCarrier(*first, *second, vertexTolerance)) {
     if (boundedSecond || !boundedFirst) return joinOnOneCarrier(*first, *second, !boundedFirst);
     SketchCurvesJoin join = joinOnOneCarrier(*second, *first, true);
     std::swap(join.paramsOnFirst, join.paramsOnSecond);

@@ -43,7 +43,7 @@ class JointCutter {
     const bool isSloped = std::abs(m_self.heights[1] - m_self.heights[0]) >= tolerance ||
                           std::abs(m_other.heights[1] - m_other.heights[0]) >= tolerance ||
                           std::abs(m_self.heights[0] - m_other.heights[0]) >= tolerance;
-    if (isSloped && findSense() > 0)
+    if (isSloped && goesStraightOn())
       checkSweepConnectionOneSideParallel();
     else
       cutInPlan(isSloped);
@@ -56,10 +56,9 @@ class JointCutter {
   bool isValidThere(double param) const {
     return isValidNewEndParam(m_other.curve->getEndParams(), param, 1 - m_end, m_settings.tolerance);
   }
-  // 1 where the neighbour goes straight on, -1 where it turns back.
-  int findSense() const {
-    return findDrawnSense(m_self.curve->unitTangent(m_end, true), m_other.curve->unitTangent(1 - m_end, true),
-                          std::max(m_self.curve->approxLength(), m_other.curve->approxLength()));
+  bool goesStraightOn() const {
+    const auto& [before, after] = m_end ? std::tie(m_self, m_other) : std::tie(m_other, m_self);
+    return findDrawnSenseAtJoint(*before.curve, *after.curve) > 0;
   }
   // Where the neighbour begins on this curve, if it continues it.
   std::optional<double> findContinuation() const {
@@ -203,12 +202,8 @@ std::optional<CurveMeeting> findMitreCorner(const GCurve& curve, int end, const 
 }
 
 std::optional<double> areCurvesContinuation(const GCurve& curve, int end, const GCurve& other, const XYZ& otherPoint) {
-  const auto *line = as<GLine>(&curve), *otherLine = as<GLine>(&other);
-  const auto *arc = as<GArc>(&curve), *otherArc = as<GArc>(&other);
-  const bool sharesCarrier = (line && otherLine && findDrawnSense(*line, *otherLine) &&
-                              line->closestPoint(otherPoint, true).distance <= drawingTolerance) ||
-                             (arc && otherArc && arcsAreCoincidentUnbounded(*arc, *otherArc, drawingTolerance));
-  const std::optional<CurveProjection> foot = sharesCarrier ? curve.projectPoint(otherPoint) : std::nullopt;
+  const std::optional<CurveProjection> foot =
+      lieOnOneDrawnCarrier(curve, other) ? curve.projectPoint(otherPoint) : std::nullopt;
   return foot ? std::optional(paramNearEnd(curve, end, foot->param)) : std::nullopt;
 }
 

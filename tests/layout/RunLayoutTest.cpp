@@ -188,6 +188,32 @@ TEST(RunLayoutQueries, FindsPlacesBetweenRisers) {
   }
 }
 
+// Also where the boundaries lead down the stairs, as in the mirror image of a sketch.
+TEST(RunLayoutQueries, FindsACornerBetweenItsRisers) {
+  for (const bool flip : {false, true}) {
+    SCOPED_TRACE(flip);
+    Sketch sketch = winderRun();
+    for (OwnerArr<GCurve>* lines : {&sketch.boundaries, &sketch.risers})
+      for (Owner<GCurve>& curve : *lines) {
+        const auto mirror = [&](int end) { return XYZ(-curve->getEnd(end).x, curve->getEnd(end).y, 0); };
+        if (flip) curve = line(mirror(0), mirror(1));
+      }
+    const StairsRunLayoutInfo layout = layoutOf(std::move(sketch), flip);
+    const bool isLeft = flip;  // the outer side
+    EXPECT_EQ(layout.doesBoundaryGoUpstairs(isLeft), !flip);
+    StairsRunLayoutInfo::RiserIterator before = layout.begin(), after = before;
+    double ratio = -1, param = 0;
+    int segment = -1;
+    const BoundaryChain& outer = isLeft ? *layout.getLeftBdryPtr() : *layout.getRightBdryPtr();
+    const XYZ corner = outer.getCurve(0)->getEnd(1);
+    ASSERT_EQ(layout.findAdjacentRisers(isLeft, 0, outer.getEndParam(nullptr, 0, false), &before, &after, &ratio), 0);
+    EXPECT_EQ(before.position(), 4);
+    EXPECT_EQ(after.position(), 5);
+    ASSERT_EQ(layout.getPositionBetweenRisers(isLeft, before, after, ratio, segment, param), 0);
+    EXPECT_LT(vecDist(outer.getCurve(segment)->evaluate(param), corner), 1e-9);
+  }
+}
+
 TEST(RunLayoutQueries, CutsTreadsOutOfTheRun) {
   const StairsRunLayoutInfo layout = layoutOf(winderRun());
   const auto at = [&](int position) { return layout.getRiserItorAtIdx(position); };

@@ -221,13 +221,13 @@ void spreadEnds(Arr<WinderLineInfo>& lines, int side) {
   std::vector<int> firsts(lines.size());  // of the bundle to which each line belongs
   std::iota(firsts.begin(), firsts.end(), 0);
   const auto spread = [&](int first, int last) {
-    XYZ middle, across, outwards;
+    XYZ middle, across;
     for (int i = first; i <= last; ++i) {
       middle += original[i].evaluateWinderLineEnd(side) / (last - first + 1);
       across += asUnitOrZero(original[i].line.getDirVec());
-      outwards += vecCross(zAxis, original[i].tangents[side]) * (side == 0 ? 1 : -1);
     }
-    middle += asUnitOrZero(outwards) * (gap * (last - first));  // so that none of them comes to lie in the run
+    // So that none of them comes to lie in the run.
+    middle += asUnitOrZero(across) * ((side == 0 ? -gap : gap) * (last - first));
     const XYZ forwards = vecCross(zAxis, asUnitOrZero(across));
     for (int i = first; i <= last; ++i) {
       firsts[static_cast<std::size_t>(i)] = first;

@@ -65,6 +65,7 @@ Owner<GCurve> computeFilletCurve(GCurve& before, GCurve& after, double radius) {
   if (joint.isStraight()) return nullptr;
   const bool isPlanar =
       joint.turn == RailJoint::InPlan || (joint.turn == RailJoint::InHeight && isPlanarLineArcPair(before, after));
+  if (!isPlanar && !joint.turnsInPlan()) return nullptr;  // where a tangent meets its arc in plan is chance
   // Exactly upright or level, so that no fillet leaves its plane.
   const XYZ axis = -joint.axis(), normal = joint.turn == RailJoint::InHeight && isPlanar
                                                ? asUnitOrZero(atHeight(axis, 0))

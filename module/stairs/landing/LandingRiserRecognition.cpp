@@ -111,29 +111,33 @@ SplitLandingBoundary splitLandingBoundary(const CurveLoop& raw, const Arr<Joined
   };
 
   const RiserIntervals intervals = findRiserIntervals(raw, risers);
-  crs::Map<ElementId, std::vector<int>> curvesOfRun;
+  crs::Map<ElementId, std::vector<CurveId>> curvesOfRun;
   for (int i = 0; i < raw.numCurves(); ++i) {
     const GCurve& curve = *raw.getCurve(i);
     const std::vector<Piece> pieces = withoutShortPieces(curve, cutCurve(i, intervals));
     if (pieces.empty()) append(curve, curve.copy(), -1);
     for (const Piece& piece : pieces) {
-      if (piece.run.isValid()) curvesOfRun[piece.run].push_back(boundary.numCurves());
       append(curve, copyPiece(curve, piece), piece.number);
+      if (piece.run.isValid()) curvesOfRun[piece.run].push_back(boundary.last()->getId());
     }
   }
 
+  // The solids of the two share that side, so it must be one line.
+  std::vector<const CurveLoop*> sides;
+  for (const JoinedRiser& riser : risers) sides.push_back(riser.curves.get());
+  takeSidesOf(sides, boundary);
+
   const int n = boundary.numCurves();
-  for (const auto& [run, indexes] : curvesOfRun) {
-    const auto [from, to] = getRange(indexes, n);
+  for (const auto& [run, ids] : curvesOfRun) {
+    std::vector<int> indexes;
+    for (int i = 0; i < n; ++i)
+      if (std::ranges::count(ids, boundary.getCurve(i)->getId())) indexes.push_back(i);
+    const auto [from, to] = indexes.empty() ? std::pair(-1, -1) : getRange(indexes, n);
     if (from < 0)
       dbgWarn(__FILE__, __LINE__, "invalid index");
     else
       split.risers[run] = flip ? std::pair(n - 1 - to, n - 1 - from) : std::pair(from, to);
   }
-  // The solids of the two share that side, so it must be one line.
-  std::vector<const CurveLoop*> sides;
-  for (const JoinedRiser& riser : risers) sides.push_back(riser.curves.get());
-  takeSidesOf(sides, boundary);
   if (flip) boundary.flip();
   return split;
 }

@@ -259,7 +259,9 @@ Err ComponentTreads::describeFiller(int index, const Offsets& offsets, double sl
                                     const FillerRecord* below) const {
   Owner<CurveLoop> outline;
   if (const Err err = makeOutline(index, CurveHistType::fillerOutline, offsets, false, false, outline)) return err;
-  if (below) takeSidesOf(*below->outline.loop, *outline);
+  std::vector<const CurveLoop*> neighbours;
+  if (below) neighbours.push_back(below->outline.loop.get());
+  takeSidesOf(neighbours, *outline);
   filler = {.index = index,
             .height = m_component.getHeightAtRiserNew(index),
             .thickness = m_component.getTreadThickness(),

@@ -378,7 +378,7 @@ class CutterBuilder {
                                double endOffset, bool followsNeighbour = false) const {
     Owner<CurveLoop> outline = makeOutlineBetweenRisers(run, record.m_firstRiser, record.m_lastRiser, startOffset,
                                                         endOffset, &m_build.generator, followsNeighbour);
-    if (outline) takeSidesOf(m_sides, *outline);
+    if (outline) followSidesOf(m_sides, *outline);
     return outline;
   }
 
@@ -446,7 +446,7 @@ class CutterBuilder {
           isForeignLevelLanding(component) ? CurveHistType::foreignCutterOutline : CurveHistType::cutterOutline;
       outline = StairsLanding::makeTreadLoopWithOffset(component.getDocAccess(), component.getId(), &m_build.generator,
                                                        curveType, offsets, &gapTags);
-      if (outline) takeSidesOf(m_sides, *outline);
+      if (outline) followSidesOf(m_sides, *outline);
     } else {
       height = std::max(height, record.info().m_origin.z - bottom + riserHeightOf(component));
       outline = makeOutline(component, record.info(), 0, endOffset, &component == &m_owner && record.isLast());

@@ -1,5 +1,6 @@
 // The solid of a support: swept, cut at its free ends, stepped under the treads and trimmed at the floors.
 #include "Orbisk/Geometry.h"
+#include "curves/DrawnCurves.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
@@ -73,6 +74,25 @@ bool liesBeyond(const SupportCurveEnd& end, const Geometry& piece) {
   return box && std::ranges::all_of(std::array{0, 1, 2, 3}, [&](int corner) {
            return vecDot(box->getCorner(corner) - end.point(), outwards) > 0;
          });
+}
+
+// A carriage under the edge of a flight has a side in common with the steps, which in a drawing lie a hair beside each
+// other. So the steps move along their risers: by more than those of the flight below reach beyond theirs.
+void moveBeyondSide(const StairsSupport& support, Geometry& steps) {
+  const auto* run = as<StairsRun>(support.getHostComponent());
+  const GCurve& path = *support.getSupportPathCurve();
+  XYZ along;
+  if (!run || !run->isStraightRun() || support.isMiddleSupport() || !as<GLine>(&path) ||
+      !vecUnit(atHeight(path.getEnd(1) - path.getEnd(0), 0), along))
+    return;
+  const XYZ across = vecCross(along, zAxis);
+  Trf toPath;
+  toPath.setVectors(across, along, zAxis, path.getEnd(0));
+  toPath.invert();
+  const Outline carriage = support.getGeometry()->computeOwnOutline(toPath),
+                flight = run->getFillerGeom()->computeOwnOutline(toPath);
+  const bool isOnRight = flight.getMax().x - carriage.getMax().x < carriage.getMin().x - flight.getMin().x;
+  steps.move(across * ((isOnRight ? 2 : -2) * drawingTolerance));
 }
 
 // Where an end is cut, a bit of a step may be left that does not hang on the rest. It has nothing of the underside, or
@@ -190,6 +210,7 @@ Err StairsSupportCutByHostFillerGStep::generate(StairsSupport& support) {
   Owner<Geometry> fillers = collectFillers(support);
   if (!fillers || fillers->geomIsEmpty())
     return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Cannot copy host filler geometry.");
+  moveBeyondSide(support, *fillers);
   // The steps are faces of the carriage.
   for (Face* face : fillers->getFaces()) {
     face->setMaterialId(support.getMaterialId());

@@ -72,8 +72,14 @@ class DrawnBodies : public ShapedRunsTest {
     sketch.path = polyline({middle(risers.front()), middle(risers.back())});
     join(addSketched(sketch, bottom), isJoined);
   }
-  // Of the bodies, in the order in which their components were made; none when a part is refused.
-  std::vector<double> volumesWhenDrawn(void (*build)(DrawnBodies&), const Drawing& as) {
+  void flightAfterATread(const XYZ& from, const XYZ& to) {
+    edit([&] { m_last->setEndWithRiser(false); });
+    const double start = m_last->getTopElevation();
+    flight(atHeight(from, start), atHeight(to, start));
+  }
+  // The volume and the height of each body, in the order in which their components were made; none when a part is
+  // refused.
+  std::vector<double> sizesWhenDrawn(void (*build)(DrawnBodies&), const Drawing& as) {
     ElementIdSet former;
     for (const ElementId id : stairs->getStairsRunsAndLandings()) former.insert(id);
     edit([&] { document.deleteElementsAndChildren(former); });
@@ -84,12 +90,14 @@ class DrawnBodies : public ShapedRunsTest {
     } catch (const std::exception&) {
       return {};
     }
-    std::vector<double> volumes;
+    std::vector<double> sizes;
     for (const ElementId id : stairs->getStairsRunsAndLandings()) {
       const Geometry* body = document.get<StairsRunAndLanding>(id)->getGeometry();
-      volumes.push_back(body ? volumeOf(*body) : 0);
+      const std::optional<Outline> box = body ? body->computeBBox() : std::nullopt;
+      sizes.push_back(body ? volumeOf(*body) : 0);
+      sizes.push_back(box ? box->getMax().z - box->getMin().z : 0);
     }
-    return volumes;
+    return sizes;
   }
 
  private:
@@ -107,6 +115,22 @@ class DrawnBodies : public ShapedRunsTest {
   StairsRun* m_last = nullptr;
   bool m_hasTabs = false;
 };
+
+// They have a side in common with the steps, and end where the next flight begins.
+TEST_F(DrawnBodies, CarriagesUnderTheEdgesOfASquareCornerAreMade) {
+  cast(StairsConstructionMethod::Assembled, false);
+  edit([&] {
+    type().setLeftSupportStyle(StairsSupportStyle::Carriage);
+    type().setRightSupportStyle(StairsSupportStyle::Carriage);
+    type().setLeftSupportLateralOffset(0);
+    type().setRightSupportLateralOffset(0);
+  });
+  const auto build = [](DrawnBodies& stairs) {
+    stairs.flight({0, 0, 0}, {4, 0, 0});
+    stairs.flightAfterATread({5.5, -1.5, 0}, {5.5, -4.5, 0});
+  };
+  EXPECT_FALSE(sizesWhenDrawn(build, {.turn = 4.33, .unit = 0.01 * millimetre}).empty());
+}
 
 struct DrawnCase {
   const char* name;
@@ -142,6 +166,10 @@ void withoutWell(DrawnBodies& stairs) {
   stairs.flight({0, 0, 0}, {7, 0, 0});
   stairs.flight({7, 3, 4}, {-4, 3, 4});
 }
+void withoutWellAfterATread(DrawnBodies& stairs) {
+  stairs.flight({0, 0, 0}, {7, 0, 0});
+  stairs.flightAfterATread({7, 3, 0}, {-4, 3, 0});
+}
 void beforeSpiral(DrawnBodies& stairs) {
   stairs.flight({0, 0, 0}, {9, 0, 0});
   stairs.spiral({12, 5, 5}, 5, -pi / 2, 2);
@@ -173,17 +201,19 @@ class BodiesOfDrawnStairs : public DrawnBodies, public testing::WithParamInterfa
 
 TEST_P(BodiesOfDrawnStairs, AreThoseOfExactOnes) {
   cast(GetParam().method, GetParam().hasTabs);
-  const std::vector<double> exact = volumesWhenDrawn(GetParam().build, {});
+  const std::vector<double> exact = sizesWhenDrawn(GetParam().build, {});
   double turn = 0.3;
   for (int i = 0; i < setting("DRAWN_TURNS", 1); ++i)
     for (const double unit : {0.001, 0.003, 0.01, 0.03, 0.1, 0.3}) {
       if (unit > GetParam().coarsest) continue;
       const Drawing as{.turn = turn += 0.71, .unit = unit * millimetre};
-      const std::vector<double> drawn = volumesWhenDrawn(GetParam().build, as);
+      const std::vector<double> drawn = sizesWhenDrawn(GetParam().build, as);
       SCOPED_TRACE("turned by " + std::to_string(turn) + ", rounded to " + std::to_string(unit) + " mm");
       ASSERT_EQ(drawn.size(), exact.size());
-      // A point that moves takes the sides of a flight along.
-      for (std::size_t c = 0; c < exact.size(); ++c) EXPECT_NEAR(drawn[c], exact[c], 0.002 + 60 * as.unit) << c;
+      // A point that moves takes the sides of a flight along. Where corners are drawn more than a vertex apart, slivers
+      // without volume may hang below.
+      for (std::size_t c = 0; c<exact.size(); c += unit> 0.1 ? 2 : 1)
+        EXPECT_NEAR(drawn[c], exact[c], 0.002 + 60 * as.unit) << c;
     }
 }
 
@@ -193,8 +223,9 @@ INSTANTIATE_TEST_SUITE_P(
     Shapes, BodiesOfDrawnStairs,
     testing::Values(DrawnCase{"InLine", inLine}, DrawnCase{"SquareCorner", squareCorner}, DrawnCase{"Corner", corner},
                     DrawnCase{"SlightTurn", slightTurn}, DrawnCase{"HalfTurn", halfTurn},
-                    DrawnCase{"WithoutWell", withoutWell}, DrawnCase{"BeforeSpiral", beforeSpiral},
-                    DrawnCase{"ThroughThreeFlights", throughThreeFlights}, DrawnCase{"AroundSquare", aroundSquare},
+                    DrawnCase{"WithoutWell", withoutWell}, DrawnCase{"WithoutWellAfterATread", withoutWellAfterATread},
+                    DrawnCase{"BeforeSpiral", beforeSpiral}, DrawnCase{"ThroughThreeFlights", throughThreeFlights},
+                    DrawnCase{"AroundSquare", aroundSquare},
                     DrawnCase{.name = "DrawnFlight", .build = drawnFlight, .coarsest = 0.1},
                     DrawnCase{"DrawnWithLanding", drawnWithLanding}, DrawnCase{"PrecastInLine", inLine, precast},
                     DrawnCase{"PrecastCorner", squareCorner, precast}, DrawnCase{"PrecastHalfTurn", halfTurn, precast},
