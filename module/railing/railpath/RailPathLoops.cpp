@@ -40,7 +40,10 @@ class TurnWatcher {
     if (joint.turn == RailJoint::None) return Split::None;
     if (joint.hasUprightEnd()) {
       const std::optional<XYZ> old = std::exchange(m_axis, joint.axis());
-      return old && !findDrawnSense(*old, *m_axis, joint.length) ? Split::Vertical : Split::None;
+      const int sense = old ? findDrawnSense(*old, *m_axis, joint.length) : -1;
+      // Twice the same way leads back, as to the next flight without a well, and would turn the profile over.
+      const bool leadsBack = sense == 1 && !joint.ends[1].isLevel && !joint.ends[1].isUpright;
+      return sense == 0 || leadsBack ? Split::Vertical : Split::None;
     }
     if (joint.turn == RailJoint::InHeight) return Split::None;
     m_axis.reset();  // nor could a profile turn back on itself
