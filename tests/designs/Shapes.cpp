@@ -218,8 +218,6 @@ void drawAngledWinder(Design& design, Dice& dice) {
 void drawWinderByNosings(Design& design, Dice& dice) {
   design.construction.measuresWindersByNosings = true;
   design.construction.nosing = std::max(design.construction.nosing, dice.metres(0.01, 0.04));
-  // Without treads nothing hangs over, and the steps only lie behind their lines.
-  if (design.construction.treadThickness == 0) design.construction.treadThickness = 0.04 / metresPerFoot;
   Walk walk(design, dice);
   walk.setWidth(dice.metres(0.8, 1.2));
   const int straight = 3 + dice.pick(design.numRisers / 3 - 2);
@@ -372,8 +370,8 @@ void drawWalk(Design& design, Dice& dice) {
           walk.turn(0, dice.metres(0.8, 2), 0);
         else if (std::abs(corners) == 1)
           walk.turn(corners * pi / 2, gap(), gap());
-        else  // without a well, the boundaries would lie on each other
-          walk.turn(corners * pi / 2, 0, 0, std::max(gap(), 0.05 / metresPerFoot));
+        else
+          walk.turn(corners * pi / 2, 0, 0, gap());
         cover(0);
         take();
       }
