@@ -105,7 +105,16 @@ void extendRiserToBoundaries(const ControlledDocAccess* doc, RiserChain& riser, 
                              RiserCuts& cuts) {
   const int segments[2] = {0, riser.numSegments() - 1};
   std::optional<double> targets[2];
-  for (int end : {0, 1}) targets[end] = findRiserEndExtension(doc, *riser.getCurve(segments[end]), end, boundaries);
+  for (int end : {0, 1}) {
+    const GCurve& curve = *riser.getCurve(segments[end]);
+    targets[end] = findRiserEndExtension(doc, curve, end, boundaries);
+    // An end that met the boundary but for a hair has been found.
+    if (targets[end] && std::ranges::any_of(cuts.points, [&](const RiserCutPoint& point) {
+          return point.at.segId == segments[end] &&
+                 vecDist(curve.evaluate(point.at.param), curve.evaluate(*targets[end])) < vertexTolerance;
+        }))
+      targets[end].reset();
+  }
 
   if (cuts.points.size() == 1 && targets[0] && targets[1]) {
     // Only one end is missing: the nearer one.

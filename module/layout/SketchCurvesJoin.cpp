@@ -16,6 +16,18 @@ void addMeeting(SketchCurvesJoin& join, double onFirst, double onSecond) {
   join.paramsOnSecond.push_back(onSecond);
 }
 
+// A curve that ends on the other but for a hair meets it there and again beside its end.
+void addUnlessFound(SketchCurvesJoin& join, const GCurve& first, const GCurve& second, double onFirst,
+                    double onSecond) {
+  const auto isSamePlace = [](const GCurve& on, double a, double b) {
+    return std::abs(a - b) * vecLength(on.firstDerivative(a)) < vertexTolerance;
+  };
+  for (std::size_t i = 0; i < join.paramsOnFirst.size(); ++i)
+    if (isSamePlace(first, join.paramsOnFirst[i], onFirst) && isSamePlace(second, join.paramsOnSecond[i], onSecond))
+      return;
+  addMeeting(join, onFirst, onSecond);
+}
+
 Result classifyPoints(const SketchCurvesJoin& join, const GCurve& first, const GCurve& second) {
   if (join.paramsOnFirst.empty()) return Result::Disjoint;
   if (join.paramsOnFirst.size() > 1) return Result::MultiplePoints;
@@ -90,7 +102,9 @@ SketchCurvesJoin stairsSketchCurvesJoin(const GCurve* first, const GCurve* secon
   CurveMeetings meetings = intersectCurves(*first, *second, boundedFirst, boundedSecond);
   if (meetings.relation == CurveRelation::Failure || meetings.paramsA.size() != meetings.paramsB.size())
     return {Result::Invalid, {}, {}};
-  SketchCurvesJoin join{Result::Disjoint, std::move(meetings.paramsA), std::move(meetings.paramsB)};
+  SketchCurvesJoin join;
+  for (std::size_t i = 0; i < meetings.paramsA.size(); ++i)
+    addUnlessFound(join, *first, *second, meetings.paramsA[i], meetings.paramsB[i]);
   join.result = classifyPoints(join, *first, *second);
   return join;
 }

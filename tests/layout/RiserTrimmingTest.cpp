@@ -58,6 +58,17 @@ TEST(RiserTrimming, EveryRiserEndsOnTheBoundaries) {
   expectRiser(trimBetweenWalls(curves(line({4, 1, 0}, {3, 1, 0}))), {{3, 1, 0}, {0, 1, 0}});
 }
 
+TEST(RiserTrimming, ARiserThatEndsAHairBesideABoundaryReachesTheOtherOne) {
+  for (const double atFirst : {-3e-6, -1e-7, 0., 1e-7, 3e-6})
+    for (const double atSecond : {-3e-6, -1e-7, 0., 1e-7, 3e-6}) {
+      SCOPED_TRACE(testing::Message() << atFirst << " " << atSecond);
+      const Trimmed result = trimBetweenWalls(curves(line({atFirst, 1, 0}, {3 + atSecond, 2, 0})));
+      ASSERT_EQ(result.err, 0);
+      EXPECT_LT(vecDist(result.risers[0].front(), {0, 1, 0}), 1e-5);
+      EXPECT_LT(vecDist(result.risers[0].back(), {3, 2, 0}), 1e-5);
+    }
+}
+
 TEST(RiserTrimming, DropsTheSegmentsOutside) {
   expectRiser(
       trimBetweenWalls(curves(line({-2, 0, 0}, {-1, 1, 0}), line({-1, 1, 0}, {1, 1, 0}), line({1, 1, 0}, {2, 2, 0}),
