@@ -54,7 +54,8 @@ PlaceOnBoundary followRiser(const ControlledDocAccess& access, const IntStairInf
     upwards.append(boundary[i].m_pCurve->copy());
   }
   const SidePlace found = findMovedRiserUpTheSide(*moved, isLeft ? 0 : 1, std::move(upwards), place.param, 1);
-  return {place.index - found.curve, found.param};
+  const int index = place.index - found.curve;
+  return {index, takeParamOfEndBeside(*boundary[index].m_pCurve, found.param)};
 }
 
 }  // namespace
