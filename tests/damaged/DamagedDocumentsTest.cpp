@@ -80,6 +80,8 @@ TEST(DamagedDocuments, ThoseThatOnceCrashedOrHung) {
   EXPECT_FALSE(opens(annotatedStoreys(), "BaseRailingSym { drop m_oProjected3dCurve }"));
   EXPECT_FALSE(opens(annotatedStoreys(), "StairsElement { m_runAndLandings = [@StairsElement] }"));
   EXPECT_TRUE(opens(castStairsOnFloor(), "StairsRun { m_stairsRunInfoArr.0.m_slope = 1.0e300 }"));
+  EXPECT_TRUE(opens(castStairsOnFloor(), "StairsRun { m_stairsId = @Level }"));
+  EXPECT_TRUE(opens(castStairsOnFloor(), "StairsLanding { m_stairsRunInfoArr.0.m_runType = 31 }"));
   EXPECT_FALSE(opens(annotatedStoreys(), "HandRailType { m_height = -1.0e300 }"));
   EXPECT_FALSE(opens(annotatedStoreys(), "StairsElement { m_end = -1.0e300 }"));
 }

@@ -87,7 +87,7 @@ struct PlacedRecord {
     return run() && (run()->isWinderRun() || (run()->isSketchedRun() && !isStepped() && tapersOrBends(*run())));
   }
   bool isSpiralRun() const { return run() && run()->isSpiralRun(); }
-  bool isFlat() const { return info().m_runType == StairsRunInfoType::Flat; }
+  bool isFlat() const { return !run() || info().m_runType == StairsRunInfoType::Flat; }
   bool isHelix() const { return info().m_runType == StairsRunInfoType::Spiral; }
   bool isStepped() const { return component.allowSteppedBottom(); }
   // With a plane underside that climbs.
@@ -546,12 +546,12 @@ Err createCutterGeometry(const StairsRunAndLanding& component, const Arr<FillerR
   const ComponentNeighbours neighbours(component);
   for (const bool isAfter : {false, true})
     for (const StairsRunAndLanding* other : isAfter ? neighbours.next : neighbours.previous)
-      if (builder.isReachedBy(*other, isAfter)) components.push_back(other);
+      if (other->hasMonolithicSupport() && other->getStairs() && builder.isReachedBy(*other, isAfter))
+        components.push_back(other);
 
   cutter.clear();
   for (int i = 0; i < std::ssize(components); ++i) {
     const StairsRunAndLanding& other = *components[static_cast<std::size_t>(i)];
-    if (!other.hasMonolithicSupport() || !other.getStairs()) continue;
     if (other.isDummy()) {
       dbgWarn(__FILE__, __LINE__, "StairsCompMonolithicSupportGStep does not generate cutter geom for dummy run.");
       continue;
