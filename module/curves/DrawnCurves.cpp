@@ -93,6 +93,10 @@ bool lieOnOneDrawnCarrier(const GCurve& a, const GCurve& b, double tolerance) {
   return findDrawnSense(*lineA, *lineB) && longer.closestPoint(shorter.evaluate(0.5, true), true).distance <= tolerance;
 }
 
+double getParamTolerance(const GCurve& curve, double param) {
+  return vertexTolerance / std::max(vecLength(curve.firstDerivative(param)), almostZero);
+}
+
 double takeParamOfEndBeside(const GCurve& curve, double param) {
   for (const int end : {0, 1})
     if (coincideInPlan(curve.getEnd(end), curve.evaluate(param))) return curve.getEndParam(end);

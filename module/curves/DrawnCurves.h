@@ -25,6 +25,9 @@ bool areEquallySteep(double slopeA, double slopeB, double length);
 
 // The piece between them stands upright.
 bool coincideInPlan(const XYZ& a, const XYZ& b);
+// By which the parameters of two places that coincide may differ there, or at the start of the curve.
+double getParamTolerance(const GCurve& curve, double param);
+inline double getParamTolerance(const GCurve& curve) { return getParamTolerance(curve, curve.getEndParam(0)); }
 // Of a place on the curve: that of the end with which it coincides, so that no hair of the curve lies between them.
 double takeParamOfEndBeside(const GCurve& curve, double param);
 bool isUprightLine(const GCurve& curve);

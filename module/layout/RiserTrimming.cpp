@@ -2,6 +2,7 @@
 
 #include "Orbisk/Relations.h"
 #include "Tarvek/Vectors.h"
+#include "curves/DrawnCurves.h"
 #include "layout/SketchCurvesJoin.h"
 #include "layout/SketchFailure.h"
 
@@ -111,7 +112,7 @@ void extendRiserToBoundaries(const ControlledDocAccess* doc, RiserChain& riser, 
     // An end that met the boundary but for a hair has been found.
     if (targets[end] && std::ranges::any_of(cuts.points, [&](const RiserCutPoint& point) {
           return point.at.segId == segments[end] &&
-                 vecDist(curve.evaluate(point.at.param), curve.evaluate(*targets[end])) < vertexTolerance;
+                 coincideInPlan(curve.evaluate(point.at.param), curve.evaluate(*targets[end]));
         }))
       targets[end].reset();
   }

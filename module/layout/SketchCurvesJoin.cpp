@@ -20,7 +20,7 @@ void addMeeting(SketchCurvesJoin& join, double onFirst, double onSecond) {
 void addUnlessFound(SketchCurvesJoin& join, const GCurve& first, const GCurve& second, double onFirst,
                     double onSecond) {
   const auto isSamePlace = [](const GCurve& on, double a, double b) {
-    return std::abs(a - b) * vecLength(on.firstDerivative(a)) < vertexTolerance;
+    return std::abs(a - b) < getParamTolerance(on, a);
   };
   for (std::size_t i = 0; i < join.paramsOnFirst.size(); ++i)
     if (isSamePlace(first, join.paramsOnFirst[i], onFirst) && isSamePlace(second, join.paramsOnSecond[i], onSecond))
@@ -50,7 +50,7 @@ SketchCurvesJoin joinOnOneCarrier(const GCurve& first, const GCurve& second, boo
   const double paramAtLow = second.getEndParam(sameSense ? 0 : 1), paramAtHigh = second.getEndParam(sameSense ? 1 : 0);
 
   SketchCurvesJoin join;
-  const double samePlace = vertexTolerance / vecLength(first.firstDerivative(start));
+  const double samePlace = getParamTolerance(first);
   double shared = 0;
   const int turns = isCyclic ? 2 : 0;
   for (int turn = -turns; turn <= turns; ++turn) {

@@ -4,6 +4,7 @@
 #include "TolvaneDB/HeightHelper.h"
 #include "TolvaneDB/PostedWarning.h"
 #include "curves/CurveComparison.h"
+#include "curves/DrawnCurves.h"
 #include "curves/HeightProfile.h"
 #include "frame/BuiltInParameters.h"
 #include "legacy/stairs/OldStairsElevationData.h"
@@ -38,12 +39,6 @@ Arr<RiserCrossed> crossRisers(const Stairs_Legacy& stairs, const GCurve& curve, 
     risers.append(crossed);
   }
   return risers;
-}
-
-// Of the place at which a drawn curve crosses a drawn riser.
-double getParamTolerance(const GCurve& curve) {
-  const double speed = vecLength(curve.firstDerivative(curve.getEndParam(0)));
-  return speed > almostZero ? vertexTolerance / speed : vertexTolerance;
 }
 
 bool runsAgainstRisers(Arr<RiserCrossed> risers, const GCurve& curve) {

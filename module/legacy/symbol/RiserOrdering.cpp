@@ -33,7 +33,7 @@ double computeRiserBoundaryAngle(const Arr<BdryCurveInfo>& boundary, const Riser
                                  double sign) {
   const auto curveOf = [&](int i) -> const GCurve& { return *boundary[static_cast<std::size_t>(i)].m_pCurve; };
   const GCurve& curve = curveOf(at.index);
-  const double tolerance = vertexTolerance / std::max(vecLength(curve.firstDerivative(at.onBoundary)), almostZero);
+  const double tolerance = getParamTolerance(curve, at.onBoundary);
   const auto isAt = [&](int end) { return std::abs(at.onBoundary - curve.getEndParam(end)) < tolerance; };
   XYZ along = curve.unitTangent(at.onBoundary);
   if (at.index == boundary.count() - 1 && isAt(0))
@@ -50,7 +50,7 @@ double computeRiserBoundaryAngle(const Arr<BdryCurveInfo>& boundary, const Riser
 // hair, and there would be no end to it.
 void trimRiserLine(CurveElem& line, double start, double end) {
   const auto [low, high] = line.getGeomCurve()->getEndParams();
-  const double tolerance = vertexTolerance / std::max(vecLength(line.getGeomCurve()->firstDerivative(low)), almostZero);
+  const double tolerance = getParamTolerance(*line.getGeomCurve());
   if (std::abs(start - low) <= tolerance && std::abs(end - high) <= tolerance) return;
   Owner<GCurve> trimmed = line.getGeomCurve()->copy();
   if (trimmed->boundCurve_(start, end) == ErrCode::ok) line.getCurveDriverForWrite()->setCurve(std::move(trimmed));
