@@ -36,9 +36,9 @@ TopoDS_Edge edgeOn(const Handle(Geom_Curve) & curve, const Interval& range, cons
   return edge;
 }
 
-TopoDS_Edge straightEdge(const TopoDS_Vertex& start, const TopoDS_Vertex& end) {
+TopoDS_Edge straightEdge(const TopoDS_Vertex& start, const TopoDS_Vertex& end, double tolerance) {
   const gp_Pnt from = BRep_Tool::Pnt(start), to = BRep_Tool::Pnt(end);
-  return edgeOn(new Geom_Line(from, gp_Vec(from, to)), {0, from.Distance(to)}, start, end);
+  return edgeOn(new Geom_Line(from, gp_Vec(from, to)), {0, from.Distance(to)}, start, end, tolerance);
 }
 
 TopoDS_Wire closedWire(const std::vector<TopoDS_Shape>& edges) {

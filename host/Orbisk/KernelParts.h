@@ -26,7 +26,7 @@ TopoDS_Vertex vertexAt(const XYZ& point, double tolerance = kernelTolerance);
 TopoDS_Edge edgeOn(const opencascade::handle<Geom_Curve>& curve, const Interval& range, const TopoDS_Vertex& start,
                    const TopoDS_Vertex& end, double tolerance = kernelTolerance);
 // Its parameter is the length from the start.
-TopoDS_Edge straightEdge(const TopoDS_Vertex& start, const TopoDS_Vertex& end);
+TopoDS_Edge straightEdge(const TopoDS_Vertex& start, const TopoDS_Vertex& end, double tolerance = kernelTolerance);
 TopoDS_Wire closedWire(const std::vector<TopoDS_Shape>& edges);
 // The wire runs counter-clockwise about the outward normal; `isInward` says that the surface's own is the opposite.
 TopoDS_Face faceOn(const opencascade::handle<Geom_Surface>& surface, const TopoDS_Wire& bounds, bool isInward = false,

@@ -19,15 +19,16 @@
 #include "Orbisk/KernelCurves.h"
 #include "Orbisk/KernelGuard.h"
 #include "Orbisk/ShapeOperations.h"
+#include "Tarvek/UnionFind.h"
 #include "Tarvek/Vectors.h"
 
 using Facet = Polyhedron::Facet;
 using Segment = Polyhedron::Segment;
 
-bool Segment::holds(const XYZ& point) const {
+bool Segment::holds(const XYZ& point, double nearness) const {
   const XYZ along = to - from;
   const double part = std::clamp(vecDot(point - from, along) / vecLengthSqr(along), 0., 1.);
-  return vecDistSqr(from + along * part, point) < 4 * tolerance * tolerance;
+  return vecDistSqr(from + along * part, point) < nearness * nearness;
 }
 
 double Facet::heightOf(const XYZ& point) const { return vecDot(point - bounds[0].from, normal); }
@@ -97,10 +98,24 @@ using Loop = std::vector<Corner>;
 class Corners {
  public:
   const XYZ& operator[](Corner corner) const { return m_points[corner]; }
+  // From now on points too near to each other for an edge fall together, and lie beside their edges and faces. Answers
+  // the new numbers of the old ones.
+  Loop joinNearOnes() {
+    m_nearness = m_kernelTolerance = 2 * shortestEdge;
+    UnionFind joined(m_points.size());
+    for (auto from = m_sorted.begin(); from != m_sorted.end(); ++from)
+      for (auto to = std::next(from); to != m_sorted.end() && to->first < from->first + shortestEdge; ++to)
+        if (vecDist(m_points[from->second], m_points[to->second]) <= shortestEdge)
+          joined.unite(from->second, to->second);
+    Loop numbers(m_points.size());
+    for (Corner corner = 0; corner < numbers.size(); ++corner) numbers[corner] = joined.firstOf(corner);
+    return numbers;
+  }
+  double kernelToleranceOfSolid() const { return m_kernelTolerance; }
   Corner numberOf(const XYZ& point) {
-    const double key = keyOf(point);
+    const double key = keyOf(point), reach = 2 * m_nearness;
     for (auto near = m_sorted.lower_bound(key - reach); near != m_sorted.end() && near->first < key + reach; ++near)
-      if (vecDist(m_points[near->second], point) < 2 * Polyhedron::tolerance) return near->second;
+      if (vecDist(m_points[near->second], point) < m_nearness) return near->second;
     m_points.push_back(point);
     return m_sorted.emplace(key, m_points.size() - 1)->second;
   }
@@ -119,9 +134,10 @@ class Corners {
         const auto [low, high] = std::minmax({keyOf(edge.from), keyOf(edge.to)});
         finer.push_back(from);
         const auto first = std::ssize(finer);
+        const double reach = 2 * m_nearness;
         for (auto near = std::lower_bound(used.begin(), used.end(), std::pair(low - reach, Corner()));
              near != used.end() && near->first < high + reach; ++near)
-          if (near->second != from && near->second != to && edge.holds(m_points[near->second]))
+          if (near->second != from && near->second != to && edge.holds(m_points[near->second], m_nearness))
             finer.push_back(near->second);
         std::sort(finer.begin() + first, finer.end(), [&](Corner a, Corner b) {
           return vecDistSqr(m_points[a], edge.from) < vecDistSqr(m_points[b], edge.from);
@@ -132,19 +148,25 @@ class Corners {
   }
 
  private:
-  static constexpr double reach = 4 * Polyhedron::tolerance;
   static double keyOf(const XYZ& point) { return vecDot(point, {0.53, 0.61, 0.59}); }
 
   std::vector<XYZ> m_points;
   std::multimap<double, Corner> m_sorted;
+  double m_nearness = 2 * Polyhedron::tolerance, m_kernelTolerance = kernelTolerance;
 };
 
 // A face of the result.
 struct Region {
   std::vector<Loop> loops;  // the outer one first
-  XYZ normal;
-  int source = -1;
+  const Patch* part;        // of the face
 };
+
+std::vector<Loop*> loopsOf(std::vector<Region>& regions) {
+  std::vector<Loop*> loops;
+  for (Region& region : regions)
+    for (Loop& loop : region.loops) loops.push_back(&loop);
+  return loops;
+}
 
 template <class Visit>
 void forEachEdge(const Loop& loop, const Visit& visit) {
@@ -168,15 +190,12 @@ Loop withoutStraightCorners(const Loop& loop, const Corners& corners) {
   return kept;
 }
 
-// An edge between two patches runs both ways and falls out. None when what is left touches itself.
-std::optional<std::vector<Loop>> boundsOf(std::span<const Patch> patches, Corners& corners) {
-  std::vector<Loop> cells(patches.size());
+// Of the cells together: an edge between two of them runs both ways and falls out. None when what is left touches
+// itself.
+std::optional<std::vector<Loop>> boundsOf(std::vector<Loop> cells, const Corners& corners) {
   std::vector<Loop*> all;
-  for (std::size_t i = 0; i < patches.size(); ++i) {
-    for (const XYZ& point : patches[i].corners) cells[i].push_back(corners.numberOf(point));
-    all.push_back(&cells[i]);
-  }
-  if (cells.size() > 1) corners.shareBetween(all);
+  for (Loop& cell : cells) all.push_back(&cell);
+  corners.shareBetween(all);
   std::map<std::pair<Corner, Corner>, int> surplus;
   for (const Loop& cell : cells)
     forEachEdge(cell, [&](Corner a, Corner b) { surplus[std::minmax(a, b)] += (a < b) - (b < a); });
@@ -189,8 +208,7 @@ std::optional<std::vector<Loop>> boundsOf(std::span<const Patch> patches, Corner
   while (!next.empty()) {
     Loop loop;
     for (auto step = next.extract(next.begin()); step; step = next.extract(step.mapped())) loop.push_back(step.key());
-    loops.push_back(withoutStraightCorners(loop, corners));
-    if (loops.back().size() < 3) return {};
+    if (Loop bends = withoutStraightCorners(loop, corners); bends.size() > 2) loops.push_back(std::move(bends));
   }
   return loops;
 }
@@ -200,7 +218,7 @@ bool addRegions(std::vector<Loop> loops, const Patch& like, const Corners& corne
   const auto area = [&](const Loop& loop) { return areaOf(loop, like.normal, corners); };
   const auto first = std::ssize(regions);
   for (const Loop& loop : loops)
-    if (area(loop) > 0) regions.push_back({{loop}, like.normal, like.face});
+    if (area(loop) > 0) regions.push_back({{loop}, &like});
   for (const Loop& hole : loops) {
     if (area(hole) > 0) continue;
     Region* around = nullptr;
@@ -216,6 +234,14 @@ bool addRegions(std::vector<Loop> loops, const Patch& like, const Corners& corne
   return true;
 }
 
+bool hasTooShortEdge(const std::vector<Region>& regions, const Corners& corners) {
+  bool isFound = false;
+  for (const Region& region : regions)
+    for (const Loop& loop : region.loops)
+      forEachEdge(loop, [&](Corner a, Corner b) { isFound |= vecDist(corners[a], corners[b]) <= shortestEdge; });
+  return isFound;
+}
+
 using Shell = std::vector<const Region*>;
 
 // In the order of their first regions. None unless every edge is run through once each way.
@@ -224,9 +250,7 @@ std::optional<std::vector<Shell>> shellsOf(const std::vector<Region>& regions, c
   bool isSound = true;
   for (std::size_t r = 0; r < regions.size(); ++r)
     for (const Loop& loop : regions[r].loops)
-      forEachEdge(loop, [&](Corner a, Corner b) {
-        isSound &= regionOf.emplace(std::pair(a, b), r).second && vecDist(corners[a], corners[b]) > shortestEdge;
-      });
+      forEachEdge(loop, [&](Corner a, Corner b) { isSound &= regionOf.emplace(std::pair(a, b), r).second; });
   std::vector<std::pair<std::size_t, std::size_t>> links;
   for (const auto& [edge, region] : regionOf) {
     const auto twin = regionOf.find({edge.second, edge.first});
@@ -240,8 +264,9 @@ std::optional<std::vector<Shell>> shellsOf(const std::vector<Region>& regions, c
     double volume = 0;
     for (std::size_t r : group) {
       shell.push_back(&regions[r]);
+      const Patch& part = *regions[r].part;
       for (const Loop& loop : regions[r].loops)
-        volume += areaOf(loop, regions[r].normal, corners) * vecDot(corners[loop[0]] - apex, regions[r].normal);
+        volume += areaOf(loop, part.normal, corners) * vecDot(corners[loop[0]] - apex, part.normal);
     }
     if (volume <= 0) return {};
   }
@@ -253,19 +278,20 @@ TopoDS_Solid solidOf(const Shell& shell, const Corners& corners) {
   std::map<std::pair<Corner, Corner>, TopoDS_Edge> edges;
   const auto vertex = [&](Corner corner) {
     TopoDS_Vertex& known = vertices[corner];
-    return known.IsNull() ? known = vertexAt(corners[corner]) : known;
+    return known.IsNull() ? known = vertexAt(corners[corner], corners.kernelToleranceOfSolid()) : known;
   };
   const auto wire = [&](const Loop& loop) {
     std::vector<TopoDS_Shape> bounds;
     forEachEdge(loop, [&](Corner a, Corner b) {
       const auto twin = edges.extract({b, a});
-      bounds.push_back(twin ? twin.mapped().Reversed() : edges[{a, b}] = straightEdge(vertex(a), vertex(b)));
+      bounds.push_back(twin ? twin.mapped().Reversed()
+                            : edges[{a, b}] = straightEdge(vertex(a), vertex(b), corners.kernelToleranceOfSolid()));
     });
     return closedWire(bounds);
   };
   std::vector<TopoDS_Face> faces;
   for (const Region* region : shell) {
-    faces.push_back(planeFace(corners[region->loops[0][0]], region->normal, wire(region->loops[0])));
+    faces.push_back(planeFace(region->part->corners[0], region->part->normal, wire(region->loops[0])));
     for (const Loop& hole : std::span(region->loops).subspan(1)) BRep_Builder().Add(faces.back(), wire(hole));
   }
   return solidWithin(faces);
@@ -280,14 +306,26 @@ std::optional<DerivedShape> joinPatches(const std::vector<Patch>& patches) {
     const auto last = std::find_if(first, patches.end(), [&](const Patch& patch) { return patch.face != first->face; });
     // Of a face that two bodies press on from both sides, parts may look either way.
     if (std::any_of(first, last, [&](const Patch& patch) { return patch.normal != first->normal; })) return {};
-    std::optional<std::vector<Loop>> loops = boundsOf({first, last}, corners);
+    std::vector<Loop> cells;
+    for (const Patch& patch : std::span(first, last))
+      for (Loop& cell = cells.emplace_back(); const XYZ& point : patch.corners) cell.push_back(corners.numberOf(point));
+    std::optional<std::vector<Loop>> loops = boundsOf(std::move(cells), corners);
     if (!loops || !addRegions(std::move(*loops), *first, corners, regions)) return {};
     first = last;
   }
-  std::vector<Loop*> loops;
-  for (Region& region : regions)
-    for (Loop& loop : region.loops) loops.push_back(&loop);
-  corners.shareBetween(loops);
+  corners.shareBetween(loopsOf(regions));
+  if (hasTooShortEdge(regions, corners)) {
+    const Loop numbers = corners.joinNearOnes();
+    std::vector<Region> joined;
+    for (Region& region : regions) {
+      for (Loop& loop : region.loops)
+        for (Corner& corner : loop) corner = numbers[corner];
+      std::optional<std::vector<Loop>> loops = boundsOf(std::move(region.loops), corners);
+      if (!loops || !addRegions(std::move(*loops), *region.part, corners, joined)) return {};
+    }
+    regions = std::move(joined);
+    corners.shareBetween(loopsOf(regions));
+  }
   const std::optional<std::vector<Shell>> shells = shellsOf(regions, corners);
   if (!shells) return {};
   return guarded([&]() -> std::optional<DerivedShape> {
@@ -297,7 +335,7 @@ std::optional<DerivedShape> joinPatches(const std::vector<Patch>& patches) {
     builder.MakeCompound(solids);
     for (const Shell& shell : *shells) {
       builder.Add(solids, solidOf(shell, corners));
-      for (const Region* region : shell) result.faces.push_back(region->source);
+      for (const Region* region : shell) result.faces.push_back(region->part->face);
     }
     result.shape = std::make_shared<SolidShape>(solids);
     return result;

@@ -10,7 +10,7 @@ struct Polyhedron {
     XYZ from, to;
     int edge = -1;  // of the shape
 
-    bool holds(const XYZ& point) const;
+    bool holds(const XYZ& point, double nearness = 2 * tolerance) const;
   };
   struct Facet {
     XYZ normal;                   // outward

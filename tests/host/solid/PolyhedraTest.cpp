@@ -70,6 +70,31 @@ TEST_F(PolyhedraTest, GiveTheKernelsBodiesAndIds) {
   EXPECT_GT(answered, rounds * 2 / 3);
 }
 
+TEST_F(PolyhedraTest, HairsBetweenBodiesLeaveNoEdgesThatAreTooShort) {
+  constexpr int rounds = 60;
+  int answered = 0;
+  for (int round = 0; round < rounds; ++round) {
+    SCOPED_TRACE(round);
+    Trf turned;
+    turned.setToRotationAtPoint({0.5, 0.5, 0}, {1, 2, 3}, 3e-7);
+    const auto kind = static_cast<BooleanKind>(round % 3);
+    const std::mt19937 before = m_random;
+    const std::vector<SolidShapePtr> first{randomBlock({})}, second{randomBlock({})};
+    m_random = before;
+    randomBlock({});
+    const std::vector<SolidShapePtr> aHairBeside{randomBlock(turned)};
+    const std::optional<DerivedShape> exact = combinePolyhedra(first, second, kind, true),
+                                      own = combinePolyhedra(first, aHairBeside, kind, true);
+    if (!exact || !own) continue;
+    ++answered;
+    EXPECT_TRUE(isValidShape(*own->shape));
+    EXPECT_NEAR(*volumeOf(*own->shape), *volumeOf(*exact->shape), 1e-4);
+    for (int i = 0; i < own->shape->numEdges(); ++i)
+      EXPECT_GT(vecDist(own->shape->endsOfEdge(i)[0], own->shape->endsOfEdge(i)[1]), 1e-6);
+  }
+  EXPECT_GT(answered, rounds * 2 / 3);
+}
+
 TEST_F(PolyhedraTest, EdgesKeepTheirDataAndHolesTheirFaces) {
   Owner<Geometry> slab = box({0, 0, 0}, {3, 3, 1}, 1);
   hideEdgesBetweenTangentFaces(*slab, nullptr, 2);  // all of them
