@@ -41,6 +41,20 @@ std::optional<CurveMeeting> findCornerWithSide(const GCurve& edge, int end, cons
   return findDrawnCorner(edge, side, side.getEnd(nearEnd));
 }
 
+// A side consists of curves of several components, which may end before their corner.
+void bringTogether(Stretch& side) {
+  for (std::size_t i = 1; i < side.curves.size(); ++i) {
+    GCurve &before = *side.curves[i - 1], &after = *side.curves[i];
+    if (vecDist(before.getEnd(1), after.getEnd(0)) <= drawingTolerance) continue;
+    const auto corner = findDrawnCorner(before, after, before.getEnd(1));
+    if (!corner) continue;
+    if (const double param = before.settleParam(corner->paramA); param > before.getEndParam(1))
+      before.setEndParam(1, param);
+    if (const double param = after.settleParam(corner->paramB); param < after.getEndParam(0))
+      after.setEndParam(0, param);
+  }
+}
+
 // Lengthens the side up to the edge, so that edges from further on can meet what is added.
 void bringSide(const Stretch& edge, int end, Stretch& side) {
   const GCurve& last = end ? *edge.curves.back() : *edge.curves.front();
@@ -361,6 +375,8 @@ Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, cons
             stretches[i].isMoved && !side.curves.empty())
           work(stretches[i], end, side);
   };
+  for (Stretch& stretch : stretches)
+    if (!stretch.isMoved) bringTogether(stretch);
   atEachSide(bringSide);
   atEachSide([&](Stretch& edge, int end, Stretch& side) { cutSide(edge, end, side, gapTags, dropped); });
   for (Stretch& stretch : stretches)

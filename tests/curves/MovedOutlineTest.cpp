@@ -157,6 +157,20 @@ TEST(MovedOutline, ARiserThatEndsNextToAJointCutsBothSidesAlike) {
             "(0.9996,3,0)-(0.9996,0,0)-(2,0,0)-(2,3,0)-(0.9996,3,0) 1 3 4 5");
 }
 
+// The side of a flight that leads away askew begins beside the corner of the landing; the two have theirs further on.
+TEST(MovedOutline, ASideOfSeveralComponentsReachesItsCornerFirst) {
+  CurveLoop outline = polyline({{-0.1, 4, 0}, {-0.1, 1, 0}});
+  const auto append = [&](const XYZ& from, const XYZ& to) { outline.append(makeOwner<GLine>(from, to)); };
+  append({-0.2, 1.02, 0}, {-0.11, 1.002, 0});  // of the flight
+  append({0, 1, 0}, {0, 0, 0});                // of the landing
+  append({0, 0, 0}, {4, 0, 0});
+  append({4, 0, 0}, {4, 4, 0});
+  append({4, 4, 0}, {0, 4, 0});
+  outline.setIsOpen(false);
+  EXPECT_EQ(closeMovedOutline(outline, {true, false, false, false, false, false}, nullptr), ErrCode::ok);
+  EXPECT_EQ(show(outline), "(-0.1,4,0)-(-0.1,1,0)-(0,0.98,0)-(0,0,0)-(4,0,0)-(4,4,0)-(-0.1,4,0)");
+}
+
 // Treads round a post, and one that goes round the fillet of an inner corner.
 TEST(MovedOutline, EdgesPassArcs) {
   CurveLoop tread = polyline({{0.1, 0, 0}, {3, 0, 0}});
