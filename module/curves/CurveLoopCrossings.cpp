@@ -20,25 +20,25 @@ struct Side {
   }
 };
 
+// Where they are drawn along each other, both ends of the shared stretch.
 void appendOverlaps(Arr<CurveLoopPositionPair>& records, const Side& a, int i, const Side& b, int j) {
   const GCurve& curveA = *a.loop.getCurve(i);
   const GCurve& curveB = *b.loop.getCurve(j);
-  for (const CurveOverlap& overlap : findCurveOverlaps(curveA, curveB, almostZero)) {
-    const XYZ startA = curveA.evaluate(overlap.onA.start), endA = curveA.evaluate(overlap.onA.end);
-    double atStartOfA = overlap.onB.start, atEndOfA = overlap.onB.end;
-    if (!vecAlmostEqual(startA, curveB.evaluate(atStartOfA))) std::swap(atStartOfA, atEndOfA);
-    if (!vecAlmostEqual(startA, curveB.evaluate(atStartOfA)) || !vecAlmostEqual(endA, curveB.evaluate(atEndOfA))) {
-      dbgWarn(__FILE__, __LINE__, "overlapping points don't equal.");
-      continue;
-    }
+  for (const CurveOverlap& overlap : findDrawnOverlaps(curveA, curveB, vertexTolerance)) {
+    const XYZ startA = curveA.evaluate(overlap.onA.start);
+    auto [atStartOfA, atEndOfA] = overlap.onB;
+    if (vecDist(startA, curveB.evaluate(atEndOfA)) < vecDist(startA, curveB.evaluate(atStartOfA)))
+      std::swap(atStartOfA, atEndOfA);
     records.append({{&a.loop, i, overlap.onA.start}, {&b.loop, j, atStartOfA}});
     records.append({{&a.loop, i, overlap.onA.end}, {&b.loop, j, atEndOfA}});
   }
 }
 
 void appendCrossings(Arr<CurveLoopPositionPair>& records, const Side& a, int i, const Side& b, int j) {
-  const CurveMeetings meetings =
-      intersectCurves(*a.loop.getCurve(i), *b.loop.getCurve(j), !a.isEndCurve(i), !b.isEndCurve(j));
+  const GCurve &curveA = *a.loop.getCurve(i), &curveB = *b.loop.getCurve(j);
+  const auto *lineA = as<GLine>(&curveA), *lineB = as<GLine>(&curveB);
+  if (lineA && lineB && findDrawnSense(*lineA, *lineB)) return;
+  const CurveMeetings meetings = intersectCurves(curveA, curveB, !a.isEndCurve(i), !b.isEndCurve(j));
   if (meetings.relation != CurveRelation::Points) return;
   for (std::size_t k = 0; k < meetings.points.size(); ++k)
     if (a.accepts(i, meetings.paramsA[k]) && b.accepts(j, meetings.paramsB[k]))

@@ -103,6 +103,18 @@ double takeParamOfEndBeside(const GCurve& curve, double param) {
   return param;
 }
 
+bool isArcOrLine(const GCurve& curve) {
+  return curve.curveType() == CurveType::Line || curve.curveType() == CurveType::Arc;
+}
+
+void bendEnd(GCurve& curve, int end, const XYZ& point) {
+  if (curve.curveType() == CurveType::Line) return static_cast<GLine&>(curve).setEnd(end, point);
+  const CurveId id = curve.getId();
+  const XYZ other = curve.getEnd(1 - end), middle = curve.evaluate(0.5, true);
+  static_cast<GArc&>(curve) = *GArc::create3PntArc(end ? other : point, middle, end ? point : other);
+  curve.setId(id);
+}
+
 bool isUprightLine(const GCurve& curve) {
   return as<GLine>(&curve) && coincideInPlan(curve.getEnd(0), curve.getEnd(1));
 }

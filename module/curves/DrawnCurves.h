@@ -30,6 +30,9 @@ double getParamTolerance(const GCurve& curve, double param);
 inline double getParamTolerance(const GCurve& curve) { return getParamTolerance(curve, curve.getEndParam(0)); }
 // Of a place on the curve: that of the end with which it coincides, so that no hair of the curve lies between them.
 double takeParamOfEndBeside(const GCurve& curve, double param);
+bool isArcOrLine(const GCurve& curve);
+// Of an arc or a line, to a place next to where it ends.
+void bendEnd(GCurve& curve, int end, const XYZ& point);
 bool isUprightLine(const GCurve& curve);
 
 // On one line or circle but for the tolerance, whatever their spans and directions.

@@ -41,6 +41,20 @@ std::optional<CurveMeeting> findCornerWithSide(const GCurve& edge, int end, cons
   return findDrawnCorner(edge, side, side.getEnd(nearEnd));
 }
 
+// A side consists of curves of several components, which may end before their corner.
+void bringTogether(Stretch& side) {
+  for (std::size_t i = 1; i < side.curves.size(); ++i) {
+    GCurve &before = *side.curves[i - 1], &after = *side.curves[i];
+    if (vecDist(before.getEnd(1), after.getEnd(0)) <= drawingTolerance) continue;
+    const auto corner = findDrawnCorner(before, after, before.getEnd(1));
+    if (!corner) continue;
+    if (const double param = before.settleParam(corner->paramA); param > before.getEndParam(1))
+      before.setEndParam(1, param);
+    if (const double param = after.settleParam(corner->paramB); param < after.getEndParam(0))
+      after.setEndParam(0, param);
+  }
+}
+
 // Lengthens the side up to the edge, so that edges from further on can meet what is added.
 void bringSide(const Stretch& edge, int end, Stretch& side) {
   const GCurve& last = end ? *edge.curves.back() : *edge.curves.front();
@@ -91,19 +105,6 @@ void keepFirst(CurveLoop& outline, const std::vector<const GCurve*>& order) {
   for (const GCurve* curve : order)
     for (int i = 0; i < outline.numCurves(); ++i)
       if (outline.getCurve(i) == curve) return outline.shiftCurves(outline.numCurves() - i);
-}
-
-bool isArcOrLine(const GCurve& curve) {
-  return curve.curveType() == CurveType::Line || curve.curveType() == CurveType::Arc;
-}
-
-// To a place next to where it ends.
-void bendEnd(GCurve& curve, int end, const XYZ& point) {
-  if (curve.curveType() == CurveType::Line) return static_cast<GLine&>(curve).setEnd(end, point);
-  const CurveId id = curve.getId();
-  const XYZ other = curve.getEnd(1 - end), middle = curve.evaluate(0.5, true);
-  static_cast<GArc&>(curve) = *GArc::create3PntArc(end ? other : point, middle, end ? point : other);
-  curve.setId(id);
 }
 
 // Curves of different components may go straight on in each other but for a hair. Trimming would look for the corner of
@@ -221,91 +222,6 @@ bool cutAtCrossing(CurveLoop& outline) {
   return false;
 }
 
-// -- Sides that two outlines share
-
-using Sides = std::vector<Owner<GCurve>>;  // of the neighbours, in the plane of the outline
-
-Sides copyAtHeightOf(const CurveLoop& outline, std::span<const CurveLoop* const> neighbours) {
-  Sides sides;
-  for (const CurveLoop* neighbour : neighbours)
-    for (const Owner<GCurve>& side : neighbour->getCurveArray()) {
-      sides.push_back(side->copy());
-      moveCurveToElevation(*sides.back(), outline.first()->getEnd(0).z);
-    }
-  return sides;
-}
-
-// The longest of those that run beside the curve; none when the curve lies on it already, or leads away from it.
-const GCurve* findSideToTake(const GCurve& curve, const Sides& sides) {
-  const GCurve* longest = nullptr;
-  double length = 0;
-  for (const Owner<GCurve>& side : sides)
-    for (const CurveOverlap& shared : findDrawnOverlaps(curve, *side, vertexTolerance, true))
-      if (shared.onA.length() > length + almostZero) {
-        length = shared.onA.length();
-        longest = side.get();
-      }
-  double distance = 0;
-  for (const double param : {0., 0.5, 1.})
-    if (longest) distance = std::max(distance, longest->closestPoint(curve.evaluate(param, true), true).distance);
-  return distance > almostZero && distance < drawingTolerance ? longest : nullptr;
-}
-
-void layOnto(const GCurve& side, GCurve& curve) {
-  const auto footOf = [&](double param) { return side.closestPoint(curve.evaluate(param, true), true).point; };
-  if (auto* line = as<GLine>(&curve)) return line->setEnds(footOf(0), footOf(1));
-  const CurveId id = curve.getId();
-  static_cast<GArc&>(curve) = *GArc::create3PntArc(footOf(0), footOf(0.5), footOf(1));
-  curve.setId(id);
-}
-
-// That of a neighbour, else of the two curves, else the nearest place on a neighbour's side.
-XYZ findSharedCorner(const XYZ& corner, const GCurve& before, const GCurve& after, const Sides& sides) {
-  const GCurve* touched = nullptr;
-  for (const Owner<GCurve>& side : sides) {
-    for (const XYZ& end : side->getEnds())
-      if (vecDist(end, corner) < vertexTolerance) return end;
-    if (side->closestPoint(corner, false).distance < vertexTolerance) touched = side.get();
-  }
-  const auto meeting = findDrawnCorner(before, after, corner);
-  if (meeting && vecDist(meeting->point, corner) < 2 * vertexTolerance) return meeting->point;
-  return touched ? touched->closestPoint(corner, false).point : corner;
-}
-
-// Lets each curve go from its corner to the next one. Sides without length drop out.
-void joinAt(const std::vector<XYZ>& corners, CurveLoop& outline) {
-  for (std::size_t i = corners.size(); i-- > 0;) {
-    GCurve& curve = *outline.getCurve(static_cast<int>(i));
-    const std::array ends{corners[i], corners[(i + 1) % corners.size()]};
-    if (vecDist(ends[0], ends[1]) < almostZero) {
-      outline.remove(static_cast<int>(i));
-      continue;
-    }
-    for (const int end : {0, 1})
-      if (const double gap = vecDist(curve.getEnd(end), ends[end != 0]);
-          gap > almostZero && gap < 2 * drawingTolerance && isArcOrLine(curve))
-        bendEnd(curve, end, ends[end != 0]);
-  }
-}
-
-// A line that cannot take over a short side whole, for it would miss its far end, has a corner where a neighbour has
-// one.
-void bendBesideCorners(const Sides& sides, CurveLoop& outline) {
-  for (int i = 0; i < outline.numCurves(); ++i)
-    for (const Owner<GCurve>& side : sides)
-      for (const XYZ& corner : side->getEnds()) {
-        auto* line = as<GLine>(outline.getCurve(i));
-        const auto endsAt = [&](const XYZ& end) { return vecDist(end, corner) < shortCurveTolerance; };
-        const double distance = line ? line->closestPoint(corner, false).distance : 0;
-        if (distance < almostZero || distance > vertexTolerance || std::ranges::any_of(line->getEnds(), endsAt))
-          continue;
-        Owner<GCurve> rest = line->copy();
-        bendEnd(*line, 1, corner);
-        bendEnd(*rest, 0, corner);
-        outline.insertAfter(i, std::move(rest));
-      }
-}
-
 }  // namespace
 
 SideMeeting meetSide(const GCurve& edge, int end, std::span<const GCurve* const> side, int nearEnd) {
@@ -361,6 +277,8 @@ Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, cons
             stretches[i].isMoved && !side.curves.empty())
           work(stretches[i], end, side);
   };
+  for (Stretch& stretch : stretches)
+    if (!stretch.isMoved) bringTogether(stretch);
   atEachSide(bringSide);
   atEachSide([&](Stretch& edge, int end, Stretch& side) { cutSide(edge, end, side, gapTags, dropped); });
   for (Stretch& stretch : stretches)
@@ -378,28 +296,4 @@ Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, cons
   outline.updateOpenStatus();
   const bool isInsideOut = areaBefore * areaOf(outline.getCurveArray()) < 0;
   return outline.isValid() && !isInsideOut ? ErrCode::ok : ErrCode::curvesDoNotMeet;
-}
-
-void takeSidesOf(std::span<const CurveLoop* const> neighbours, CurveLoop& outline) {
-  if (outline.isEmpty()) return;
-  const Sides sides = copyAtHeightOf(outline, neighbours);
-  std::vector<XYZ> corners;
-  for (int i = 0; i < outline.numCurves(); ++i) {
-    GCurve& curve = *outline.getCurve(i);
-    corners.push_back(curve.getEnd(0));
-    if (const GCurve* side = isArcOrLine(curve) ? findSideToTake(curve, sides) : nullptr) layOnto(*side, curve);
-  }
-  const GCurve* before = outline.last();
-  for (std::size_t i = 0; i < corners.size(); ++i) {
-    const GCurve* after = outline.getCurve(static_cast<int>(i));
-    corners[i] = findSharedCorner(corners[i], *std::exchange(before, after), *after, sides);
-  }
-
-  joinAt(corners, outline);
-}
-
-void followSidesOf(std::span<const CurveLoop* const> neighbours, CurveLoop& outline) {
-  if (outline.isEmpty()) return;
-  takeSidesOf(neighbours, outline);
-  bendBesideCorners(copyAtHeightOf(outline, neighbours), outline);
 }

@@ -1,5 +1,4 @@
 #pragma once
-#include <array>
 #include <span>
 
 #include "Orbisk/CurveLoop.h"
@@ -18,14 +17,3 @@ SideMeeting meetSide(const GCurve& edge, int end, std::span<const GCurve* const>
 // where they meet. Curves that a moved edge has passed drop out, and it meets the next ones; where nothing is met, a
 // line joins the two. What stays keeps its ids. An error when no outline is left; the loop is then not to be used.
 Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, const GapTagHelper* gapTags);
-
-// Solids over outlines of one plan can only be combined when sides that are meant to be one are one. So where a side
-// runs along one of a neighbour, or a corner lies on it, but for the rounding of a drawing, the outline takes over the
-// neighbour's; a side that vanishes drops out. Heights do not count. Trimmed curves may end next to each other; here
-// they get one corner, also without neighbours.
-void takeSidesOf(std::span<const CurveLoop* const> neighbours, CurveLoop& outline);
-inline void takeSidesOf(const CurveLoop& neighbour, CurveLoop& outline) {
-  takeSidesOf(std::array{&neighbour}, outline);
-}
-// The same for what is cut out of the neighbours: its lines also bend where those have a corner beside them.
-void followSidesOf(std::span<const CurveLoop* const> neighbours, CurveLoop& outline);

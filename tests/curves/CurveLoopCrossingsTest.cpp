@@ -51,6 +51,15 @@ TEST(CurveLoopCrossings, OverlapsGiveTheirEnds) {
   EXPECT_EQ(show(intersectCurveLoops(a, polyline({{3, 0, 0}, {6, 0, 0}}), true, true, false)), "");
 }
 
+// Drawn so, it says nothing where they cross.
+TEST(CurveLoopCrossings, ALineAHairAslantRunsAlong) {
+  const CurveLoop a = polyline({{0, 0, 0}, {10, 0, 0}});
+  const CurveLoop along = polyline({{3, 1e-6, 0}, {6, -1e-6, 0}}), beside = polyline({{3, 2, 0}, {6, 2.000001, 0}});
+  EXPECT_EQ(show(intersectCurveLoops(a, along, true, true, true)), "0:3/0:0 0:6/0:3");
+  EXPECT_EQ(show(intersectCurveLoops(a, along, true, true, false)), "");
+  EXPECT_EQ(show(intersectCurveLoops(a, beside, false, false, false)), "");
+}
+
 TEST(CurveLoopCrossings, HeightsDoNotMatterInPlan) {
   const CurveLoop a = polyline({{0, 0, 3}, {10, 0, 3}}), b = polyline({{4, -1, 8}, {4, 1, 8}});
   EXPECT_TRUE(intersectCurveLoops(a, b, true, true, false).empty());

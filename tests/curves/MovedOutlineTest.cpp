@@ -125,26 +125,6 @@ TEST(MovedOutline, AnEdgeThatTurnsBackOnItsNeighbourButForAHairDropsOut) {
   }
 }
 
-// Of three blocks in the corner of a winder: the two risers of the middle one end at nearly the same place.
-TEST(MovedOutline, CornersNextToThoseOfTheNeighbourAreTheSame) {
-  const CurveLoop below = closedPolyline({{0, 0, 0}, {3, -3, 0}, {3, 0, 0}});
-  CurveLoop middle = closedPolyline({{0, 0, 1}, {3, 0, 1}, {3, 3, 1}, {0, 0.0003, 1}}),
-            above = closedPolyline({{0, 0.0003, 2}, {3, 3, 2}, {0, 3, 2}});
-  takeSidesOf(below, middle);
-  EXPECT_EQ(show(middle) + " " + idsIn(middle), "(0,0,1)-(3,0,1)-(3,3,1)-(0,0,1) 1 2 3");
-  takeSidesOf(middle, above);
-  EXPECT_EQ(show(above) + " " + idsIn(above), "(0,0,2)-(3,3,2)-(0,3,2)-(0,0,2) 1 2 3");
-}
-
-// They run beside each other a hair apart, and one goes on beyond the other.
-TEST(MovedOutline, SidesAlongThoseOfTheNeighbourLieOnThem) {
-  const CurveLoop landing = closedPolyline({{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}});
-  CurveLoop run = closedPolyline({{-7, 0.0002, 4}, {1, 0.0001, 4}, {1, 2.9999, 4}, {-7, 3.0003, 4}});
-  takeSidesOf(landing, run);
-  EXPECT_EQ(show(run), "(-7,0,4)-(1,0,4)-(1,3,4)-(-7,3,4)-(-7,0,4)");
-  for (const int side : {0, 2}) EXPECT_LT(std::abs(run.getCurve(side)->unitTangent(0).y), 1e-12);
-}
-
 // Both sides go on in a straight line, as they do from a run to its neighbour.
 TEST(MovedOutline, ARiserThatEndsNextToAJointCutsBothSidesAlike) {
   const CurveLoop box = closedPolyline({{0, 3, 0}, {0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {2, 3, 0}, {1, 3, 0}});
@@ -155,6 +135,20 @@ TEST(MovedOutline, ARiserThatEndsNextToAJointCutsBothSidesAlike) {
   // The lines that lead on to a moved back riser count as moved.
   EXPECT_EQ(moveEdges(std::move(*box.copy()), {{0, 0.9996}, {2, 0}, {3, 0}, {4, 0}}),
             "(0.9996,3,0)-(0.9996,0,0)-(2,0,0)-(2,3,0)-(0.9996,3,0) 1 3 4 5");
+}
+
+// The side of a flight that leads away askew begins beside the corner of the landing; the two have theirs further on.
+TEST(MovedOutline, ASideOfSeveralComponentsReachesItsCornerFirst) {
+  CurveLoop outline = polyline({{-0.1, 4, 0}, {-0.1, 1, 0}});
+  const auto append = [&](const XYZ& from, const XYZ& to) { outline.append(makeOwner<GLine>(from, to)); };
+  append({-0.2, 1.02, 0}, {-0.11, 1.002, 0});  // of the flight
+  append({0, 1, 0}, {0, 0, 0});                // of the landing
+  append({0, 0, 0}, {4, 0, 0});
+  append({4, 0, 0}, {4, 4, 0});
+  append({4, 4, 0}, {0, 4, 0});
+  outline.setIsOpen(false);
+  EXPECT_EQ(closeMovedOutline(outline, {true, false, false, false, false, false}, nullptr), ErrCode::ok);
+  EXPECT_EQ(show(outline), "(-0.1,4,0)-(-0.1,1,0)-(0,0.98,0)-(0,0,0)-(4,0,0)-(4,4,0)-(-0.1,4,0)");
 }
 
 // Treads round a post, and one that goes round the fillet of an inner corner.

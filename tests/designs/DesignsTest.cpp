@@ -40,7 +40,6 @@ constexpr const char* made = "made";  // the law that comes before all others
 
 // Not held yet: the default range leaves these shapes and laws out.
 constexpr std::pair<std::string_view, std::string_view> notHeldYet[] = {
-    {"closed U", "drawn"},
     {"winders at post", "drawn"},
 };
 

@@ -373,7 +373,9 @@ class PlanInspection {
           report(*element, "there is no rail at " + show(place));
           break;
         }
-        if (lowest < highest && (isBelow ? place.z > highest + highestRail + 1 : place.z < lowest + lowestRail - 1)) {
+        // A rail may stand upright just before the mark, at a post.
+        if (lowest < highest && distanceToMark(m_now, place) > widestRail &&
+            (isBelow ? place.z > highest + highestRail + 1 : place.z < lowest + lowestRail - 1)) {
           report(*element,
                  std::string("a rail is drawn as ") + (isBelow ? "below" : "above") + " the cut at " + show(place));
           break;

@@ -46,11 +46,30 @@ TEST(PlanLaw, HoldsWhereTheMarkMeetsOddPlaces) {
       {500000058, "half-round landing", "the last tread lies level with the landing"},
       {289, "plain rails", "a spiral passes over itself"},
       {258, "older post", "the inner side climbs five risers at one place"},
+      {910000054, "older walk", "a flight begins where it ends"},
   };
   for (const auto& [seed, name, reason] : cases) {
     SCOPED_TRACE(reason);
     const auto document = build(designOf(seed, *std::ranges::find(allShapes(), name, &Shape::name)));
     EXPECT_EQ(findPlanFaults(*document) + findOlderPlanFaults(*document), "");
+  }
+}
+
+TEST(PlanLaw, HoldsAtTurnedAndDoubleMarks) {
+  const struct {
+    unsigned seed;
+    std::string_view shape;
+    double degrees;
+    bool isDouble;
+    std::string_view reason;
+  } cases[] = {
+      {710000480, "closed U", 75, true, "only one edge of a hand rail goes on behind both lines"},
+      {910000269, "winders at post", 90, false, "a rail stands upright just before it"},
+  };
+  for (const auto& [seed, name, degrees, isDouble, reason] : cases) {
+    SCOPED_TRACE(reason);
+    const auto document = build(designOf(seed, *std::ranges::find(allShapes(), name, &Shape::name)));
+    EXPECT_EQ(findPlanFaultsAtMark(*document, degrees * pi / 180, isDouble), "");
   }
 }
 

@@ -44,12 +44,12 @@ Stray findStray(const OwnerArr<GCurve>& curves, const OwnerArr<GCurve>& others, 
   return farthest;
 }
 
-// Over them a rail goes as straight as it can, and passes some nosings higher than others. Where it ends, that looks
-// like a fault.
+// Over them a rail goes as straight as it can, and passes some nosings higher than others. Over a part of a side, that
+// looks like a fault.
 bool hasUnevenTreads(const Design& design) {
   return std::ranges::any_of(design.flights, [](const Flight& flight) {
     return flight.kind == Flight::LWinder || flight.kind == Flight::UWinder || flight.kind == Flight::Bent ||
-           flight.movedRiser > 0;
+           flight.kind == Flight::AtPost || flight.movedRiser > 0;
   });
 }
 
@@ -98,11 +98,14 @@ Arr<Gap> drawFromOtherEnd(BaseRailing& railing, const Design&) {
 std::string findRailsThatMove(const Design& design, const ADocument& document) {
   const OwnerArr<GCurve> before = collectRails(document);
   const std::string known = findRailingFaults(document);
-  constexpr std::pair<const char*, Arr<Gap> (*)(BaseRailing&, const Design&)> edits[] = {
-      {"split", split}, {"drawn from the other end", drawFromOtherEnd}};
+  const struct {
+    const char* name;
+    Arr<Gap> (*change)(BaseRailing&, const Design&);
+    bool keepsSides;
+  } edits[] = {{"split", split, false}, {"drawn from the other end", drawFromOtherEnd, true}};
   constexpr double nearness = 2e-3;
   std::string faults;
-  for (const auto& [name, change] : edits) {
+  for (const auto& [name, change, keepsSides] : edits) {
     const std::unique_ptr<ADocument> edited = ADocument::fromBytes(document.toBytes());
     Arr<Gap> gaps;
     try {
@@ -122,7 +125,7 @@ std::string findRailsThatMove(const Design& design, const ADocument& document) {
     tell("a rail is new at ", added);
     tell("there is no rail at ", missing);
     if (known.empty())
-      if (const std::string stands = findRailingFaults(*edited, !hasUnevenTreads(design)); !stands.empty())
+      if (const std::string stands = findRailingFaults(*edited, keepsSides || !hasUnevenTreads(design)); !stands.empty())
         faults += std::string(name) + ":\n" + stands;
   }
   return faults;

@@ -1,6 +1,7 @@
 #include "legacy/drawing/SidesOfCutLine.h"
 
 #include "curves/CurveLoopUtils.h"
+#include "curves/DrawnCurves.h"
 #include "curves/cut/SplitAtCutLine.h"
 #include "frame/Warn.h"
 #include "legacy/symbol/StairsSym_Legacy.h"
@@ -58,10 +59,23 @@ int SidesOfCutLine::getSideOf(int riser) const {
   return left * right < 0 ? 0 : std::clamp(left + right, -1, 1);
 }
 
+// In an inner corner the risers of the next flight may begin where the line ends.
+bool SidesOfCutLine::startsWhereLineEnds(const GCurve& riser) const {
+  const std::array places{std::pair(&m_symbol.getLeftBdry(), m_cut.left),
+                          std::pair(&m_symbol.getRightBdry(), m_cut.right)};
+  return std::ranges::any_of(places, [&](const auto& side) {
+    const auto& [boundary, place] = side;
+    const XYZ lineEnd = (*boundary)[place.index].m_pCurve->evaluate(place.param);
+    return std::ranges::any_of(riser.getEnds(), [&](const XYZ& end) { return coincideInPlan(end, lineEnd); });
+  });
+}
+
 std::vector<SidedPieces> SidesOfCutLine::splitRiser(int position, const CurveLoop& riser) const {
   std::vector<SidedPieces> curves;
-  for (const Owner<GCurve>& curve : riser.getCurveArray())
+  for (const Owner<GCurve>& curve : riser.getCurveArray()) {
     curves.push_back(isNear(position) ? splitWhereCrossed(*m_line, *curve) : SidedPieces());
+    if (curves.back().size() == 1 && startsWhereLineEnds(*curve)) curves.back().clear();
+  }
   // A curve that the line misses goes with the one beside it, a riser that it misses with its ends.
   const auto crossed = std::ranges::find_if_not(curves, &SidedPieces::empty);
   bool isBeyond = crossed != curves.end() ? crossed->front().isBeyond : getSideOf(position) > 0;

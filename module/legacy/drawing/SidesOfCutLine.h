@@ -32,6 +32,7 @@ class SidesOfCutLine {
  private:
   // Of both ends of a riser: -1 when they lie before the line, 1 when they lie beyond it, else 0.
   int getSideOf(int riser) const;
+  bool startsWhereLineEnds(const GCurve& riser) const;
   bool isNear(int riser) const { return m_line && riser >= m_firstNear && riser <= m_lastNear; }
 
   const StairsSym_Legacy& m_symbol;

@@ -2,7 +2,7 @@
 #include "curves/CurveHistTypes.h"
 #include "curves/CurveLoopUtils.h"
 #include "curves/DrawnCurves.h"
-#include "curves/MovedOutline.h"
+#include "curves/SharedSides.h"
 #include "layout/RiserCurves.h"
 #include "legacy/stairs/StairsAttributes.h"
 #include "legacy/stairs/Stairs_Legacy.h"
@@ -19,8 +19,7 @@ bool isSpiralRecord(const StairsRunInfo* run) { return run && run->m_runType == 
 
 class RunCutter {
  public:
-  RunCutter(const StairsSym_Legacy& symbol, const std::vector<const CurveLoop*>& sides, const SolidBuild& build,
-            int index)
+  RunCutter(const StairsSym_Legacy& symbol, SharedSides& sides, const SolidBuild& build, int index)
       : m_symbol(symbol),
         m_sides(sides),
         m_stairs(*symbol.getStairs()),
@@ -82,9 +81,7 @@ class RunCutter {
     return std::max(4 * m_stairs.getRiserHeight(), drop + m_stairs.getRiserHeight());
   }
 
-  // With the sides of the blocks that the cutter cuts, and of those beside it.
-  Owner<CurveLoop> makeOutline(int firstRiser, int lastRiser, double front, double back,
-                               const std::array<Owner<CurveLoop>, 2>& beside = {}) const {
+  Owner<CurveLoop> makeOutline(int firstRiser, int lastRiser, double front, double back) const {
     const IntStairInfo *first = m_symbol.getRiserByNum(firstRiser), *last = m_symbol.getRiserByNum(lastRiser);
     auto outline = makeOwner<CurveLoop>();
     if (!first || !last ||
@@ -92,12 +89,13 @@ class RunCutter {
             m_symbol.getDocAccess(), m_style.build.generator, *outline, *first, *last, {front, back},
             CurveHistType::cutterOutline, m_run.m_firstRiser, m_symbol.getLeftBdry(), m_symbol.getRightBdry()))
       return nullptr;
-    std::vector<const CurveLoop*> sides;
-    for (const Owner<CurveLoop>& each : beside)
-      if (each) sides.push_back(each.get());
-    sides.insert(sides.end(), m_sides.begin(), m_sides.end());
-    takeSidesOf(sides, *outline);
     return outline;
+  }
+
+  Owner<Geometry> extrude(Owner<CurveLoop> outline, double bottom, double height) const {
+    if (!outline) return nullptr;
+    m_sides.join(*outline);
+    return makeFlatCutterPiece(*outline, bottom, height, m_style);
   }
 
   Owner<Geometry> makeLanding() const {
@@ -110,19 +108,10 @@ class RunCutter {
     // Under a spiral it takes a whole tread more, and is cut back.
     if (isSpiralRecord(m_before)) first -= std::exchange(front, 0) > 0;
     if (isSpiralRecord(m_after)) last += std::exchange(back, 0) > 0;
-    // Beyond its riser line a flight goes on along its own sides, and so must what it leaves of the landing.
-    const auto outlineOf = [&](const StairsRunInfo* run, int index) {
-      return run && run->m_runType == StairsRunInfoType::Straight
-                 ? RunCutter(m_symbol, m_sides, m_style.build, index).makeOutlineOfStraight()
-                 : nullptr;
-    };
-    const std::array flights{outlineOf(m_before, m_style.index - 1), outlineOf(m_after, m_style.index + 1)};
-    const auto extrude = [&](const Owner<CurveLoop>& outline) {
-      return outline ? makeFlatCutterPiece(*outline, bottom, heightOver(m_run.m_origin.z - bottom), m_style) : nullptr;
-    };
-    Owner<Geometry> block = extrude(makeOutline(first, last, front, back, flights));
+    const double height = heightOver(m_run.m_origin.z - bottom);
+    Owner<Geometry> block = extrude(makeOutline(first, last, front, back), bottom, height);
     // The underside of a run reaches across the whole landing: the two overlap.
-    if (!block) block = extrude(makeOutline(first, last, std::max(front, 0.), std::max(back, 0.), flights));
+    if (!block) block = extrude(makeOutline(first, last, std::max(front, 0.), std::max(back, 0.)), bottom, height);
     for (const bool isBefore : {false, true})
       if (const StairsRunInfo* spiral = isBefore ? m_before : m_after;
           block && isSpiralRecord(spiral) && std::abs(spiral->m_slope) > almostZero) {
@@ -136,10 +125,10 @@ class RunCutter {
 
   // Where the plane underside meets that of the landing beside it. The riser lines of a drawn flight are parallel but
   // for a hair, so one of them moved there would miss it by as much.
-  Owner<CurveLoop> findJointWith(const StairsRunInfo* landing, int riser) const {
+  void shareJointWith(const StairsRunInfo* landing, int riser) const {
     const IntStairInfo* record = m_symbol.getRiserByNum(riser);
     const Owner<GLine> chord = StairsRailingGRepConstructionUtils::makeRiserChordLine(m_symbol.getDocAccess(), record);
-    if (!isFlatRecord(landing) || !chord || std::abs(m_run.m_slope) <= almostZero) return nullptr;
+    if (!isFlatRecord(landing) || !chord || std::abs(m_run.m_slope) <= almostZero) return;
     const XYZ onJoint =
         m_run.m_origin +
         m_run.m_runDirProj * m_underside.reachDistance(m_run, m_run.m_origin.z, getLandingUndersideElevation(*landing));
@@ -148,22 +137,17 @@ class RunCutter {
       return atHeight(onJoint + m_run.m_riserDir * (vecDot(end - onJoint, m_run.m_riserDir) + beyond), from.z);
     };
     const double beyond = std::copysign(2 * drawingTolerance, vecDot(to - from, m_run.m_riserDir));
-    auto joint = makeOwner<CurveLoop>();
-    joint->append(makeOwner<GLine>(placeBeside(from, -beyond), placeBeside(to, beyond)));
-    return joint;
-  }
-
-  Owner<CurveLoop> makeOutlineOfStraight() const {
-    const std::array joints{findJointWith(m_before, m_run.m_firstRiser), findJointWith(m_after, m_run.m_lastRiser)};
-    return makeOutline(m_run.m_firstRiser, m_run.m_lastRiser, frontOffset(), backOffset(), joints);
+    m_sides.add(GLine(placeBeside(from, -beyond), placeBeside(to, beyond)));
   }
 
   Owner<Geometry> makeStraight() const {
-    const Owner<CurveLoop> outline = makeOutlineOfStraight();
+    Owner<CurveLoop> outline = makeOutline(m_run.m_firstRiser, m_run.m_lastRiser, frontOffset(), backOffset());
+    if (!outline) return nullptr;
+    shareJointWith(m_before, m_run.m_firstRiser);
+    shareJointWith(m_after, m_run.m_lastRiser);
+    m_sides.join(*outline);
     const double drop = m_underside.drop(m_run.m_slope);
-    return outline
-               ? makePlanarCutterPiece(*outline, m_run.m_origin - zAxis * drop, m_run.m_norm, heightOver(drop), m_style)
-               : nullptr;
+    return makePlanarCutterPiece(*outline, m_run.m_origin - zAxis * drop, m_run.m_norm, heightOver(drop), m_style);
   }
 
   // Wider than the treads and those next to them, where the outline of the run will cut it back.
@@ -202,16 +186,16 @@ class RunCutter {
     // At the outer side the slab reaches further than in the middle, but a riser that is moved too far misses a tight
     // inner boundary.
     for (const double factor : {3.5, 2., 1.}) {
-      const auto outline = makeOutline(m_run.m_firstRiser, m_run.m_lastRiser, front > 0 ? factor * front : front,
-                                       isFlatRecord(m_after) && back > 0 ? factor * back : back);
-      if (Owner<Geometry> prism = outline ? makeFlatCutterPiece(*outline, bottom, top - bottom, m_style) : nullptr)
+      auto outline = makeOutline(m_run.m_firstRiser, m_run.m_lastRiser, front > 0 ? factor * front : front,
+                                 isFlatRecord(m_after) && back > 0 ? factor * back : back);
+      if (Owner<Geometry> prism = extrude(std::move(outline), bottom, top - bottom))
         return booleanSolidsAbsorbSecondOperand(*slab, *prism, BooleanKind::Common) ? nullptr : std::move(slab);
     }
     return nullptr;
   }
 
   const StairsSym_Legacy& m_symbol;
-  const std::vector<const CurveLoop*>& m_sides;  // of the blocks that the cutter cuts
+  SharedSides& m_sides;  // of the blocks that the cutter cuts, and of its pieces
   const Stairs_Legacy& m_stairs;
   const StairsAttributes& m_type;
   const CutterPieceStyle m_style;
@@ -223,9 +207,16 @@ class RunCutter {
 // A run without a piece is left out, with a warning.
 Err createStairsCutterGeom(const StairsSym_Legacy& symbol, const Arr<FillerRecord>& fillers, const SolidBuild& build,
                            Geometry& cutter) {
-  const std::vector<const CurveLoop*> sides = outlinesOf(fillers);
-  for (int i = 0; i < symbol.getStairsRunInfos().count(); ++i) {
-    Owner<Geometry> piece = RunCutter(symbol, sides, build, i).createRunCutterGeom();
+  SharedSides sides = sidesOf(fillers);
+  const OwnerArr<StairsRunInfo>& runs = symbol.getStairsRunInfos();
+  std::vector<Owner<Geometry>> pieces(runs.size());
+  // Beyond its riser line a flight goes on along its own sides, and so must what it leaves of a landing.
+  for (const bool isStraight : {true, false})
+    for (int i = 0; i < runs.count(); ++i)
+      if (const auto at = static_cast<std::size_t>(i);
+          isStraight == (runs[at]->m_runType == StairsRunInfoType::Straight))
+        pieces[at] = RunCutter(symbol, sides, build, i).createRunCutterGeom();
+  for (Owner<Geometry>& piece : pieces) {
     if (!piece)
       build.warn(SolidWarning::monolithicFiller);
     else if (const Err err = booleanSolidsAbsorbSecondOperand(cutter, *piece, BooleanKind::Union))

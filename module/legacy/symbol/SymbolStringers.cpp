@@ -2,7 +2,7 @@
 #include "Tarvek/Vectors.h"
 #include "curves/DrawnCurves.h"
 #include "curves/GeneratedIds.h"
-#include "curves/MovedOutline.h"
+#include "curves/SharedSides.h"
 #include "frame/Warn.h"
 #include "layout/RiserCurves.h"
 #include "legacy/stairs/OldStairsElevationData.h"
@@ -122,8 +122,7 @@ class StringerBuilder {
       return ErrCode::ok;
     }
     if (kind == SideStringer::Open)
-      for (const Owner<StairsSweepSegment>& segment : path->getSegments())
-        m_besideTreads.appendCopy(*segment->getFlatCurve());
+      for (const Owner<StairsSweepSegment>& segment : path->getSegments()) m_besideTreads.add(*segment->getFlatCurve());
     return path->makeSweepGeometry();
   }
 
@@ -167,7 +166,7 @@ class StringerBuilder {
             {.front = -m_data.treadRearOffset, .left = -inset, .right = -inset}, SymbolKey::landingCarriageOutline,
             tread, m_symbol.getLeftBdry(), m_symbol.getRightBdry()))
       return err;
-    takeSidesOf(m_besideTreads, outline);
+    m_besideTreads.giveTo(outline);
     if (dropCornersNarrowerThanFrame(outline, m_data.stringerThickness)) {
       m_build.warn(SymbolWarning::landingCarriage);
       return ErrCode::ok;
@@ -214,7 +213,7 @@ class StringerBuilder {
   const SweepInfoData m_data;
   const OldStairsElevationData m_elevations;
   std::array<Owner<StairsSweepPath>, 2> m_sides;  // over the nosings
-  CurveLoop m_besideTreads;                       // the plans of the carriages there
+  SharedSides m_besideTreads;                     // the plans of the carriages there
 };
 
 }  // namespace

@@ -2,7 +2,7 @@
 #include "Sorvik/FamilySymbol.h"
 #include "curves/CurveHistTypes.h"
 #include "curves/CurveLoopUtils.h"
-#include "curves/MovedOutline.h"
+#include "curves/SharedSides.h"
 #include "frame/AscendraFailures.h"
 #include "frame/PostFailure.h"
 #include "frame/StairsRailsWarningsTable.h"
@@ -71,7 +71,7 @@ class SketchedTreads {
         makeOutline(tread, CurveHistType::treadOutline, {isOpenInFront ? 0 : -nosingWidth, reach.slab},
                     {nosingCoversFront ? 0 : frontSlant, isOpenBehind ? 0 : riser.slant}, tread.outline);
     if (makeOutline(tread, CurveHistType::fillerOutline, {-fillerFront, reach.filler}, {frontSlant, 0}, filler.outline,
-                    outlinesOf(fillers))) {
+                    &m_sidesOfFillers)) {
       if (hasTread && m_nosing && m_type.isMonolithicStairs() && thickness < almostZero) filler.bareTread = tread;
       fillers.append(std::move(filler));
     }
@@ -112,7 +112,7 @@ class SketchedTreads {
 
   bool makeOutline(const TreadRecord& tread, int curveType,
                    const StairsRailingGRepConstructionUtils::TreadLoopOffsets& offsets, const Slants& slants,
-                   MarkedOutline& outline, const std::vector<const CurveLoop*>& neighbours = {}) const {
+                   MarkedOutline& outline, SharedSides* sides = nullptr) const {
     auto loop = makeOwner<CurveLoop>();
     const IntStairInfo::RiserSet& lines = m_symbol.getOrderedStairs();
     if (StairsRailingGRepConstructionUtils::makeTrimmedTreadLoop(
@@ -120,7 +120,10 @@ class SketchedTreads {
             curveType, tread.index, m_symbol.getLeftBdry(), m_symbol.getRightBdry()) ||
         !StairsGRepUtils::makeCounterClockwise(*loop))
       return false;
-    if (!neighbours.empty()) takeSidesOf(neighbours, *loop);
+    if (sides) {
+      sides->giveTo(*loop);
+      sides->add(*loop);
+    }
     StairsGRepUtils::moveCurveLoopToElevation(loop.get(), tread.height - tread.thickness);
     outline.edges = markEdges(*loop, tread.index, slants);
     outline.loop = std::move(loop);
@@ -154,6 +157,7 @@ class SketchedTreads {
   const StairsAttributes& m_type;
   const SolidBuild& m_build;
   TreadProfile m_nosing;
+  SharedSides m_sidesOfFillers;
 };
 
 // Answers their volume. One that cannot be built sets the warning and is left out; the others are not kept then.

@@ -3,6 +3,8 @@
 #include "Lumora/GRep.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/StyleSettings.h"
+#include "curves/CurveLoopUtils.h"
+#include "curves/DrawnCurves.h"
 #include "frame/TypeKind.h"
 #include "frame/Warn.h"
 #include "railing/drawing/PlanCurves.h"
@@ -80,7 +82,8 @@ struct CutRailPainter {
   }
 
   // Those above first, so that those below lie on them.
-  void addCutRailFaces(const RailCutLoops& a, const RailCutLoops& b, bool forceFaces) const {
+  void addCutRailFaces(const RailCutLoops& a, const RailCutLoops& b, const PlanRail::Edges& edges,
+                       bool forceFaces) const {
     if (a.empty() || b.empty()) return;
     for (const bool below : {false, true})
       for (const RailCutLoopInfo& first : a) {
@@ -92,8 +95,15 @@ struct CutRailPainter {
                                           {&first == &a.front() && second == b.begin(),
                                            &first == &a.back() && second == b.end() - 1, !below, forceFaces});
       }
-    // Where the mark passes an end of the rail aslant, only one edge has a piece there.
+    // Where the mark passes an end of the rail aslant, only one edge has a piece there. Between the lines of a double
+    // mark an edge stops before that end.
+    const auto reachesEnd = [&](const RailCutLoops& drawn, int side, int end) {
+      const CurveLoop& loop = (end ? drawn.back() : drawn.front()).loop;
+      return coincideInPlan(StairsGRepUtils::getCurveLoopEndXYZ(loop, end),
+                            StairsGRepUtils::getCurveLoopEndXYZ(*edges[side]->m_loop, end));
+    };
     for (const int end : {0, 1}) {
+      if (!reachesEnd(a, 0, end) || !reachesEnd(b, 1, end)) continue;
       const RailCutLoopInfo &first = end ? a.back() : a.front(), &second = end ? b.back() : b.front();
       const bool isBelow = (first.passage < second.passage) == (end == 0) ? first.m_isBelow : second.m_isBelow;
       if (const auto& style = isBelow ? belowStyle : aboveStyle; style && first.passage != second.passage)
@@ -104,7 +114,7 @@ struct CutRailPainter {
   void draw(const RailEdgeCuts& a, const RailEdgeCuts& b, bool forceFaces) const {
     const std::vector<RailCutLoops> loopsOfA = drawCutRailEdge(a), loopsOfB = drawCutRailEdge(b);
     for (std::size_t i = 0; rail.generator && i < rail.pieces.size(); ++i)
-      addCutRailFaces(loopsOfA[i], loopsOfB[i], forceFaces);
+      addCutRailFaces(loopsOfA[i], loopsOfB[i], rail.pieces[i], forceFaces);
   }
 };
 

@@ -14,6 +14,7 @@ class GeomStep;
 class Geometry;
 class StairsContourLoop;
 class GGroup;
+class SharedSides;
 class StairsCompMonolithicSupportGStep;
 class StairsElement;
 class StairsLanding;
@@ -270,8 +271,7 @@ class StairsRunAndLanding : public Element {
                          Owner<Geometry>& out);
   // Pieces of the cutter of a run, added to a geometry whose generator names their faces. The underside of a winder
   // goes on to the elevations that are given.
-  Err createSteppedCutterGeom(const StairsRunInfo& record, Owner<Geometry>& cutter,
-                              const std::vector<const CurveLoop*>& blocks = {}) const;
+  Err createSteppedCutterGeom(const StairsRunInfo& record, Owner<Geometry>& cutter, SharedSides& sides) const;
   Err generateWinderUnderside(Owner<Geometry>& out, const double* below, const double* above, ElementId material,
                               bool risersOnly) const;
 

@@ -34,9 +34,7 @@ Err findNextPathOfLanding(const StairsLanding& landing, int boundaryTag, int end
     const auto* run = landing.getOther<StairsRun>(runId);
     return run ? findPathOfJoinedRun(*run, atRunStart == (end == 1), atRunStart, next) : ErrCode::ok;
   }
-  const GeomStep* paths = landing.getSupportPathGStep();
-  if (!paths) return ErrCode::failed;
-  const int path = paths->getCurveId({CurveHistType::landingSupportPath, connected});
+  const int path = landing.getSupportPathTagOfEdge(connected);
   if (path >= 0) next = {&landing, path, 1 - end};
   return ErrCode::ok;
 }

@@ -322,13 +322,22 @@ void StairsLanding::getAdjRunRiserTanAngle(const ControlledConstDocAccess& acces
 
 // -- Supports
 
+int StairsLanding::getSupportPathTagOfEdge(int splitTag) const {
+  const GeomStep* step = getSupportPathGStep();
+  const LandingEdges edges = getEdges();
+  const int index = edges.findIndex(splitTag);
+  // The step still knows the path of a piece that has become a riser.
+  return !step || (index >= 0 && edges.riserAt(index))
+             ? -1
+             : step->getCurveId({CurveHistType::landingSupportPath, splitTag});
+}
+
 int StairsLanding::getLandingSupportRefCrvTagJoinedToRun(ElementId run, int side, int* end) const {
   int curveEnd = 0;
   if (end) *end = 0;
   const int splitTag = getLandingSplitCrvTagAdjacentToJoinedRun(run, side, &curveEnd);
   if (splitTag < 0) return dbgWarnAnd(-1, __FILE__, __LINE__, "Invalid splittedCrvTag.");
-  const GeomStep* step = getSupportPathGStep();
-  const int tag = step ? step->getCurveId({CurveHistType::landingSupportPath, splitTag}) : -1;
+  const int tag = getSupportPathTagOfEdge(splitTag);
   if (end && tag >= 0) *end = curveEnd;
   return tag;
 }
@@ -341,7 +350,7 @@ int StairsLanding::getAdjacentSupportGeomRefTag(int tag, int end) const {
   if (splitTag < 0) return -1;
   const int adjacent = getConnectedCurveTag(splitTag, end);
   if (adjacent < 0) return dbgWarnAnd(-1, __FILE__, __LINE__, "Invalid connected curve tag.");
-  return step->getCurveId({CurveHistType::landingSupportPath, adjacent});
+  return getSupportPathTagOfEdge(adjacent);
 }
 
 std::optional<int> StairsLanding::getSupportSideIndex(int tag) const {

@@ -2,7 +2,7 @@
 
 #include "Orbisk/CurveLoop.h"
 #include "Tarvek/DebugLog.h"
-#include "curves/MovedOutline.h"
+#include "curves/SharedSides.h"
 #include "layout/CurveLoopOverlap.h"
 #include "stairs/component/ComponentMatching.h"
 
@@ -123,9 +123,9 @@ SplitLandingBoundary splitLandingBoundary(const CurveLoop& raw, const Arr<Joined
   }
 
   // The solids of the two share that side, so it must be one line.
-  std::vector<const CurveLoop*> sides;
-  for (const JoinedRiser& riser : risers) sides.push_back(riser.curves.get());
-  takeSidesOf(sides, boundary);
+  SharedSides sides;
+  for (const JoinedRiser& riser : risers) sides.add(*riser.curves);
+  sides.giveTo(boundary);
 
   const int n = boundary.numCurves();
   for (const auto& [run, ids] : curvesOfRun) {

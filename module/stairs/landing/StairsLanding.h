@@ -145,6 +145,8 @@ class StairsLanding : public StairsRunAndLanding {
   // curve that lies at the riser's end.
   int getLandingSplitCrvTagAdjacentToJoinedRun(ElementId run, int side, int* end) const;
   int getRiserCrvTagJoinedToRunAtEnd(ElementId run, int side, int* end) const;
+  // Of the path along that piece of the boundary; -1 for a riser.
+  int getSupportPathTagOfEdge(int splitTag) const;
   int getLandingSupportRefCrvTagJoinedToRun(ElementId run, int side, int* end) const;
   Err getRiserCrvTagsJoinedToRun(ElementId run, crs::Set<int>& tags) const;
   Owner<CurveLoop> getRiserCurves(ElementId run) const;

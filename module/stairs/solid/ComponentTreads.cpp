@@ -3,7 +3,7 @@
 #include "Tarvek/DebugLog.h"
 #include "curves/CurveHistTypes.h"
 #include "curves/DrawnCurves.h"
-#include "curves/MovedOutline.h"
+#include "curves/SharedSides.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/component/TreadLoops.h"
 #include "stairs/element/StairsElement.h"
@@ -259,9 +259,9 @@ Err ComponentTreads::describeFiller(int index, const Offsets& offsets, double sl
                                     const FillerRecord* below) const {
   Owner<CurveLoop> outline;
   if (const Err err = makeOutline(index, CurveHistType::fillerOutline, offsets, false, false, outline)) return err;
-  std::vector<const CurveLoop*> neighbours;
-  if (below) neighbours.push_back(below->outline.loop.get());
-  takeSidesOf(neighbours, *outline);
+  SharedSides sides;
+  if (below) sides.add(*below->outline.loop);
+  sides.giveTo(*outline);
   filler = {.index = index,
             .height = m_component.getHeightAtRiserNew(index),
             .thickness = m_component.getTreadThickness(),

@@ -9,7 +9,7 @@
 #include "Tarvek/StoredBytes.h"
 #include "curves/CurveHistTypes.h"
 #include "curves/DrawnCurves.h"
-#include "curves/MovedOutline.h"
+#include "curves/SharedSides.h"
 #include "curves/StairsGapTagHelper.h"
 #include "frame/AscendraFailures.h"
 #include "frame/PostFailure.h"
@@ -304,7 +304,7 @@ class CutterBuilder {
       : m_owner(owner),
         m_build(build),
         m_standsAlone(owner.isLanding() && owner.getStairsType()->createNotch_()),
-        m_sides(outlinesOf(fillers)) {}
+        m_sides(sidesOf(fillers)) {}
 
   // Whether its space may go on into that of the owner.
   bool isReachedBy(const StairsRunAndLanding& neighbour, bool isAfter) const {
@@ -317,7 +317,7 @@ class CutterBuilder {
   }
 
   // The pieces of a component cover all of its blocks; those of its neighbours only add to them.
-  Err createComponentCutterGeom(const StairsRunAndLanding& component, Geometry& cutter) const {
+  Err createComponentCutterGeom(const StairsRunAndLanding& component, Geometry& cutter) {
     if (component.isLanding() && component.getStairsRunInfos().count() > 1)
       dbgWarn(__FILE__, __LINE__, "If the component is landing, then it should have exactly one run info");
     OwnerArr<Geometry> pieces;
@@ -335,7 +335,7 @@ class CutterBuilder {
   }
 
  private:
-  Owner<Geometry> createRunInfoCutterGeom(const PlacedRecord& record) const {
+  Owner<Geometry> createRunInfoCutterGeom(const PlacedRecord& record) {
     if (record.isFlat() && !record.isWinder()) return makeFlatPiece(record);
     const CutterPieceStyle style = styleOf(record);
     if (!record.run()) return dbgWarn(__FILE__, __LINE__, "m_runType == RUN_TYPE_PLANAR and not a run?"), nullptr;
@@ -375,10 +375,10 @@ class CutterBuilder {
   }
 
   Owner<CurveLoop> makeOutline(const StairsRunAndLanding& run, const StairsRunInfo& record, double startOffset,
-                               double endOffset, bool followsNeighbour = false) const {
+                               double endOffset, bool followsNeighbour = false) {
     Owner<CurveLoop> outline = makeOutlineBetweenRisers(run, record.m_firstRiser, record.m_lastRiser, startOffset,
                                                         endOffset, &m_build.generator, followsNeighbour);
-    if (outline) followSidesOf(m_sides, *outline);
+    if (outline) m_sides.join(*outline);
     return outline;
   }
 
@@ -393,16 +393,16 @@ class CutterBuilder {
 
   // Takes away what lies below the underside of a record that goes up from the slab. Where that fails, the slab is
   // thicker than it need be.
-  void chamferBelow(const PlacedRecord& above, double bottom, double blockEnd, Geometry& slab) const {
+  void chamferBelow(const PlacedRecord& above, double bottom, double blockEnd, Geometry& slab) {
     const double reach = getUndersideReachDistance(above, false, bottom);
     if (reach > blockEnd - shortCurveTolerance) return;
     const ClimbingPiece climbing(above);
     const StairsRunInfo& info = above.info();
     const double riserHeight = riserHeightOf(above.component);
-    const Owner<CurveLoop> outline =
-        makeOutlineBetweenRisers(above.component, info.m_firstRiser, info.m_firstRiser + 1,
-                                 std::max(-reach, 0.) + riserHeight, 0, &m_build.generator);
+    Owner<CurveLoop> outline = makeOutlineBetweenRisers(above.component, info.m_firstRiser, info.m_firstRiser + 1,
+                                                        std::max(-reach, 0.) + riserHeight, 0, &m_build.generator);
     if (!outline) return dbgWarn(__FILE__, __LINE__, "A landing is not cut off below the run above it.");
+    m_sides.join(*outline);
     CutterPieceStyle style = styleOf(above);
     std::swap(style.lowerKind, style.upperKind);
     const double depth = 2 * riserHeight + std::max(-reach, 0.) * info.m_slope + riserHeight * info.m_slope;
@@ -413,7 +413,7 @@ class CutterBuilder {
   }
 
   // A slab under the whole record.
-  Owner<Geometry> makeFlatPiece(const PlacedRecord& record) const {
+  Owner<Geometry> makeFlatPiece(const PlacedRecord& record) {
     const StairsRunAndLanding& component = record.component;
     const auto* landing = as<StairsLanding>(&component);
     const double bottom = getFlatRunInfoBottomElevation(record);
@@ -446,7 +446,7 @@ class CutterBuilder {
           isForeignLevelLanding(component) ? CurveHistType::foreignCutterOutline : CurveHistType::cutterOutline;
       outline = StairsLanding::makeTreadLoopWithOffset(component.getDocAccess(), component.getId(), &m_build.generator,
                                                        curveType, offsets, &gapTags);
-      if (outline) followSidesOf(m_sides, *outline);
+      if (outline) m_sides.join(*outline);
     } else {
       height = std::max(height, record.info().m_origin.z - bottom + riserHeightOf(component));
       outline = makeOutline(component, record.info(), 0, endOffset, &component == &m_owner && record.isLast());
@@ -460,7 +460,7 @@ class CutterBuilder {
 
   // The space above the plane underside, but from a flat record before it only above the higher of the two undersides,
   // and towards one after it above the lower.
-  Owner<Geometry> makePlanarPiece(const ClimbingPiece& piece, const CutterPieceStyle& style) const {
+  Owner<Geometry> makePlanarPiece(const ClimbingPiece& piece, const CutterPieceStyle& style) {
     const StairsRunInfo& info = piece.record.info();
     const StairsRunAndLanding& run = piece.record.component;
     const double riserHeight = riserHeightOf(run);
@@ -532,7 +532,7 @@ class CutterBuilder {
   const StairsRunAndLanding& m_owner;
   const SolidBuild& m_build;
   bool m_standsAlone;
-  std::vector<const CurveLoop*> m_sides;  // of the blocks that the cutter cuts
+  SharedSides m_sides;  // of the blocks that the cutter cuts, and of its pieces
 };
 
 }  // namespace
@@ -541,7 +541,7 @@ Err createCutterGeometry(const StairsRunAndLanding& component, const Arr<FillerR
                          const SolidBuild& build, Cutter& cutter) {
   if (!component.getStairsType()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Null stairs type.");
   const SolidTimer timer("StairsCompMonolithicSupportGStep::createCutterGeometry");
-  const CutterBuilder builder(component, fillers, build);
+  CutterBuilder builder(component, fillers, build);
   std::vector components{&component};
   const ComponentNeighbours neighbours(component);
   for (const bool isAfter : {false, true})
@@ -627,7 +627,7 @@ static int findHighestTreadAbove(const CurveLoop& outline, const StairsRunLayout
 
 // One box a tread, from the structural depth below it to well above the treads that it reaches under.
 Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Owner<Geometry>& cutter,
-                                                 const std::vector<const CurveLoop*>& blocks) const {
+                                                 SharedSides& sides) const {
   const auto fail = [](const char* text) { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, text); };
   const auto* run = as<StairsRun>(this);
   if (!run || !getStairs()) return fail("Only run may have stepped bottuon surface type");
@@ -640,15 +640,13 @@ Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Ow
   const int end = run->isWinderRun() || run->isSpiralRun() ? numTreads : record.m_lastRiser;
   const int firstTread = getStartTreadNumber();
   OwnerArr<Geometry> boxes;
-  std::vector<const CurveLoop*> neighbours = blocks;
-  OwnerArr<CurveLoop> outlines;
   for (int r = record.m_firstRiser; r < end; ++r) {
     const BlockOffsets offsets = blockOffsetsOf(*this, r);
     // Each begins where the one below it ends; round a thin post that end may lie beyond the post.
     const double setBack = r > 0 && !run->isSpiralRun() ? offsets.front + depth : 0;
     Owner<CurveLoop> outline =
         makeOutlineBetweenRisers(*this, r, r + 1, -setBack, offsets.rear + depth, &build.generator, true);
-    if (outline) takeSidesOf(neighbours, *outline);
+    if (outline) sides.join(*outline);
     const double bottom = getHeightAtRiserNew(r) - getTreadOrLandingThickness(r) - depth;
     // The next tread may be that of another record, or of the component above.
     const int highest = outline ? findHighestTreadAbove(*outline, getCompatibleCrvInfo(), r + 1, numTreads + 1) : r;
@@ -657,8 +655,6 @@ Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Ow
         outline ? makeFlatCutterPiece(*outline, bottom, top - bottom, {build, firstTread + r, getFillerMaterialId()})
                 : nullptr);
     if (!boxes.back()) return ErrCode::failed;
-    neighbours.push_back(outline.get());
-    outlines.append(std::move(outline));
   }
   if (uniteOrCollect(*cutter, std::move(boxes))) return ErrCode::ok;
   postFailure(*this, AscendraFailures::CannotDrawStairsError);

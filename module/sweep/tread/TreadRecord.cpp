@@ -53,10 +53,10 @@ std::optional<Trf> placeAll(const Arr<Record>& models, const Arr<Record>& others
 
 }  // namespace
 
-std::vector<const CurveLoop*> outlinesOf(const Arr<FillerRecord>& fillers) {
-  std::vector<const CurveLoop*> outlines;
-  for (const FillerRecord& filler : fillers) outlines.push_back(filler.outline.loop.get());
-  return outlines;
+SharedSides sidesOf(const Arr<FillerRecord>& fillers) {
+  SharedSides sides;
+  for (const FillerRecord& filler : fillers) sides.add(*filler.outline.loop);
+  return sides;
 }
 
 std::optional<Trf> findPlacement(const TreadRecord& model, const TreadRecord& other) {

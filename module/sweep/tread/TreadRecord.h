@@ -4,6 +4,7 @@
 
 #include "Orbisk/CurveLoop.h"
 #include "Tarvek/CopyingOwner.h"
+#include "curves/SharedSides.h"
 
 // All that the solids of a tread rest on, in plain values; stairs of every kind fill these records. Feet.
 
@@ -49,8 +50,7 @@ struct FillerRecord {
   std::optional<TreadRecord> bareTread;  // a tread without thickness whose nosing the block bears
 };
 
-// As long as the records stand where they are.
-std::vector<const CurveLoop*> outlinesOf(const Arr<FillerRecord>& fillers);
+SharedSides sidesOf(const Arr<FillerRecord>& fillers);
 
 // The rigid move that makes the solids of the first record those of the second one; none when they differ otherwise.
 // Rear risers do not count.

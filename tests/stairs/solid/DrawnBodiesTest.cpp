@@ -24,7 +24,7 @@ class DrawnBodies : public ShapedRunsTest {
   DrawnBodies() : ShapedRunsTest(0.5) {}
 
  public:
-  void cast(StairsConstructionMethod::Enum method, bool hasTabs) {
+  void cast(StairsConstructionMethod::Enum method, bool hasTabs, bool isStepped = false) {
     edit([&] {
       for (const StairsType* other : document.all<StairsType>())
         if (other->getConstructionMethod() == method) stairs->changeTypeId(other->getId());
@@ -33,6 +33,9 @@ class DrawnBodies : public ShapedRunsTest {
       type().setMaxRiserHeight(0.5);
       stairs->setDesiredNumberOfRisers(20);
       stairs->setActualTreadDepth(1);
+      if (isStepped)
+        document.get<StairsRunType>(type().getRunTypeId())
+            ->setUndersideSurfaceType(StairsUndersideSurfaceType::Stepped);
       m_hasTabs = hasTabs;
       if (!hasTabs) return;
       document.get<StairsLandingType>(type().getLandingTypeId())->setThickness(1);
@@ -138,6 +141,7 @@ struct DrawnCase {
   StairsConstructionMethod::Enum method = StairsConstructionMethod::CastInPlace;
   bool hasTabs = false;
   double coarsest = 0.3;  // of the accuracies, in millimetres
+  bool isStepped = false;
 };
 void PrintTo(const DrawnCase& test, std::ostream* out) { *out << test.name; }
 
@@ -200,7 +204,7 @@ void drawnWithLanding(DrawnBodies& stairs) {
 class BodiesOfDrawnStairs : public DrawnBodies, public testing::WithParamInterface<DrawnCase> {};
 
 TEST_P(BodiesOfDrawnStairs, AreThoseOfExactOnes) {
-  cast(GetParam().method, GetParam().hasTabs);
+  cast(GetParam().method, GetParam().hasTabs, GetParam().isStepped);
   const std::vector<double> exact = sizesWhenDrawn(GetParam().build, {});
   double turn = 0.3;
   for (int i = 0; i < setting("DRAWN_TURNS", 1); ++i)
@@ -224,6 +228,7 @@ INSTANTIATE_TEST_SUITE_P(
     testing::Values(DrawnCase{"InLine", inLine}, DrawnCase{"SquareCorner", squareCorner}, DrawnCase{"Corner", corner},
                     DrawnCase{"SlightTurn", slightTurn}, DrawnCase{"HalfTurn", halfTurn},
                     DrawnCase{"WithoutWell", withoutWell}, DrawnCase{"WithoutWellAfterATread", withoutWellAfterATread},
+                    DrawnCase{.name = "SteppedWithoutWell", .build = withoutWell, .isStepped = true},
                     DrawnCase{"BeforeSpiral", beforeSpiral}, DrawnCase{"ThroughThreeFlights", throughThreeFlights},
                     DrawnCase{"AroundSquare", aroundSquare},
                     DrawnCase{.name = "DrawnFlight", .build = drawnFlight, .coarsest = 0.1},

@@ -398,3 +398,29 @@ TEST(SupportsMeet, NoneClosesTheWayToARunThatWasTurned) {
     EXPECT_EQ(supportsOf(*stairs.stairs).size(), 6u);
   }
 }
+
+// With narrower flights the landing has edges where it had only risers before.
+TEST(SupportsMeet, AgainWhenAFlightIsAsWideAsBefore) {
+  for (const bool areCarriages : {false, true})
+    for (const double turn : {1.5, -1.5}) {
+      SCOPED_TRACE(testing::Message() << "carriages " << areCarriages << ", turn " << turn);
+      SupportMeetings stairs;
+      if (areCarriages) stairs.useCarriages();
+      std::vector<StairsRun*> runs{&stairs.addRun({}, {9, 0, 0}), &stairs.addRun({10.5, turn, 5}, {10.5, turn * 7, 5})};
+      stairs.addLanding(closedPolyline({{9, -1.5, 0}, {12, -1.5, 0}, {12, 1.5, 0}, {9, 1.5, 0}}), 5);
+      const auto describeSupports = [&] {
+        std::ostringstream text;
+        for (const StairsSupport* support : supportsOf(*stairs.stairs))
+          text << support->getId().asInteger64() << ": " << volumeOf(*support) << "\n";
+        return text.str();
+      };
+      const std::string before = describeSupports();
+      for (const std::vector<StairsRun*>& changed : {std::vector{runs[0]}, std::vector{runs[1]}, runs}) {
+        for (const double width : {2.6, 3.})
+          stairs.edit([&] {
+            for (StairsRun* run : changed) run->setActualRunWidth(width);
+          });
+        EXPECT_EQ(describeSupports(), before);
+      }
+    }
+}

@@ -1,0 +1,126 @@
+#include "curves/SharedSides.h"
+
+#include "Tarvek/Vectors.h"
+#include "curves/DrawnCurves.h"
+#include "curves/LegacyStairsUtil.h"
+
+namespace {
+
+using Sides = std::vector<Owner<GCurve>>;  // in the plane of the outline
+
+// The longest of those that run beside the curve; none when the curve lies on it already, or leads away from it.
+const GCurve* findSideToTake(const GCurve& curve, const Sides& sides) {
+  const GCurve* longest = nullptr;
+  double length = 0;
+  for (const Owner<GCurve>& side : sides)
+    for (const CurveOverlap& shared : findDrawnOverlaps(curve, *side, vertexTolerance, true))
+      if (shared.onA.length() > length + almostZero) {
+        length = shared.onA.length();
+        longest = side.get();
+      }
+  double distance = 0;
+  for (const double param : {0., 0.5, 1.})
+    if (longest) distance = std::max(distance, longest->closestPoint(curve.evaluate(param, true), true).distance);
+  return distance > almostZero && distance < drawingTolerance ? longest : nullptr;
+}
+
+void layOnto(const GCurve& side, GCurve& curve) {
+  const auto footOf = [&](double param) { return side.closestPoint(curve.evaluate(param, true), true).point; };
+  if (auto* line = as<GLine>(&curve)) return line->setEnds(footOf(0), footOf(1));
+  const CurveId id = curve.getId();
+  static_cast<GArc&>(curve) = *GArc::create3PntArc(footOf(0), footOf(0.5), footOf(1));
+  curve.setId(id);
+}
+
+// A shared one, else that of the two curves, else the nearest place on a shared side.
+XYZ findSharedCorner(const XYZ& corner, const GCurve& before, const GCurve& after, const Sides& sides) {
+  const GCurve* touched = nullptr;
+  for (const Owner<GCurve>& side : sides) {
+    for (const XYZ& end : side->getEnds())
+      if (vecDist(end, corner) < vertexTolerance) return end;
+    if (side->closestPoint(corner, false).distance < vertexTolerance) touched = side.get();
+  }
+  const auto meeting = findDrawnCorner(before, after, corner);
+  if (meeting && vecDist(meeting->point, corner) < 2 * vertexTolerance) return meeting->point;
+  return touched ? touched->closestPoint(corner, false).point : corner;
+}
+
+// Lets each curve go from its corner to the next one. Sides without length drop out.
+void joinAt(const std::vector<XYZ>& corners, CurveLoop& outline) {
+  for (std::size_t i = corners.size(); i-- > 0;) {
+    GCurve& curve = *outline.getCurve(static_cast<int>(i));
+    const std::array ends{corners[i], corners[(i + 1) % corners.size()]};
+    if (vecDist(ends[0], ends[1]) < almostZero) {
+      outline.remove(static_cast<int>(i));
+      continue;
+    }
+    for (const int end : {0, 1})
+      if (const double gap = vecDist(curve.getEnd(end), ends[end != 0]);
+          gap > almostZero && gap < 2 * drawingTolerance && isArcOrLine(curve))
+        bendEnd(curve, end, ends[end != 0]);
+  }
+}
+
+// A line that cannot take over a short side whole, for it would miss its far end, has a corner where that has one.
+void bendBesideCorners(const Sides& sides, CurveLoop& outline) {
+  for (int i = 0; i < outline.numCurves(); ++i)
+    for (const Owner<GCurve>& side : sides)
+      for (const XYZ& corner : side->getEnds()) {
+        auto* line = as<GLine>(outline.getCurve(i));
+        const auto endsAt = [&](const XYZ& end) { return vecDist(end, corner) < shortCurveTolerance; };
+        const double distance = line ? line->closestPoint(corner, false).distance : 0;
+        if (distance < almostZero || distance > vertexTolerance || std::ranges::any_of(line->getEnds(), endsAt))
+          continue;
+        Owner<GCurve> rest = line->copy();
+        bendEnd(*line, 1, corner);
+        bendEnd(*rest, 0, corner);
+        outline.insertAfter(i, std::move(rest));
+      }
+}
+
+}  // namespace
+
+void SharedSides::add(const GCurve& side) {
+  const Outline box = side.computeBBox();
+  m_sides.push_back({side.copy(), {atHeight(box.getMin(), 0), atHeight(box.getMax(), 0)}});
+}
+
+void SharedSides::add(const CurveLoop& outline) {
+  for (const Owner<GCurve>& side : outline.getCurveArray()) add(*side);
+}
+
+Sides SharedSides::copyBeside(const CurveLoop& outline) const {
+  const Outline box = *outline.computeBBox();
+  const Outline plan(atHeight(box.getMin(), 0), atHeight(box.getMax(), 0));
+  Sides sides;
+  for (const Side& side : m_sides) {
+    if (!side.box.intersects(plan, drawingTolerance)) continue;
+    sides.push_back(side.curve->copy());
+    moveCurveToElevation(*sides.back(), outline.first()->getEnd(0).z);
+  }
+  return sides;
+}
+
+void SharedSides::giveTo(CurveLoop& outline) const {
+  if (outline.isEmpty()) return;
+  const Sides sides = copyBeside(outline);
+  std::vector<XYZ> corners;
+  for (int i = 0; i < outline.numCurves(); ++i) {
+    GCurve& curve = *outline.getCurve(i);
+    corners.push_back(curve.getEnd(0));
+    if (const GCurve* side = isArcOrLine(curve) ? findSideToTake(curve, sides) : nullptr) layOnto(*side, curve);
+  }
+  const GCurve* before = outline.last();
+  for (std::size_t i = 0; i < corners.size(); ++i) {
+    const GCurve* after = outline.getCurve(static_cast<int>(i));
+    corners[i] = findSharedCorner(corners[i], *std::exchange(before, after), *after, sides);
+  }
+  joinAt(corners, outline);
+}
+
+void SharedSides::join(CurveLoop& outline) {
+  if (outline.isEmpty()) return;
+  giveTo(outline);
+  bendBesideCorners(copyBeside(outline), outline);
+  add(outline);
+}

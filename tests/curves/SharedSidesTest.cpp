@@ -1,0 +1,42 @@
+#include "curves/SharedSides.h"
+
+#include <gtest/gtest.h>
+
+#include "fixtures/Loops.h"
+
+namespace {
+
+// Of three blocks in the corner of a winder: the two risers of the middle one end at nearly the same place.
+TEST(SharedSides, CornersNextToEachOtherAreOne) {
+  CurveLoop middle = closedPolyline({{0, 0, 1}, {3, 0, 1}, {3, 3, 1}, {0, 0.0003, 1}}),
+            above = closedPolyline({{0, 0.0003, 2}, {3, 3, 2}, {0, 3, 2}});
+  SharedSides sides;
+  sides.add(closedPolyline({{0, 0, 0}, {3, -3, 0}, {3, 0, 0}}));
+  sides.join(middle);
+  EXPECT_EQ(show(middle), "(0,0,1)-(3,0,1)-(3,3,1)-(0,0,1)");
+  sides.join(above);
+  EXPECT_EQ(show(above), "(0,0,2)-(3,3,2)-(0,3,2)-(0,0,2)");
+}
+
+// They run beside each other a hair apart, and one goes on beyond the other.
+TEST(SharedSides, SidesLieOnEachOther) {
+  CurveLoop run = closedPolyline({{-7, 0.0002, 4}, {1, 0.0001, 4}, {1, 2.9999, 4}, {-7, 3.0003, 4}});
+  SharedSides sides;
+  sides.add(closedPolyline({{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}}));
+  sides.giveTo(run);
+  EXPECT_EQ(show(run), "(-7,0,4)-(1,0,4)-(1,3,4)-(-7,3,4)-(-7,0,4)");
+  for (const int side : {0, 2}) EXPECT_LT(std::abs(run.getCurve(side)->unitTangent(0).y), 1e-12);
+}
+
+// Two pieces of a cutter that know nothing of each other but the plan they share.
+TEST(SharedSides, WhatComesLaterFollowsAllBeforeIt) {
+  CurveLoop flight = closedPolyline({{-7, 0, 0}, {2, 0.0001, 0}, {2, 3, 0}, {-7, 3, 0}}),
+            back = closedPolyline({{-7, 0.0002, 4}, {-7, -3, 4}, {5, -3, 4}, {5, 0.0003, 4}});
+  SharedSides sides;
+  sides.join(flight);
+  sides.join(back);
+  const GCurve& shared = *flight.getCurve(0);
+  for (const XYZ& end : shared.getEnds()) EXPECT_LT(back.last()->closestPoint(atHeight(end, 4), true).distance, 1e-12);
+}
+
+}  // namespace
