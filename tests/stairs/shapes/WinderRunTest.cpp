@@ -383,7 +383,7 @@ TEST_F(WinderRunTest, ItsCornersMayTurnByLessThanARightAngle) {
 }
 
 // Else treads would hang free beside or below the stringer.
-TEST_F(WinderRunTest, ItsInnerSupportPathFollowsTheRisersOnAFillet) {
+TEST_F(WinderRunTest, ItsInnerSupportPathFollowsTheRisers) {
   dropSupports();
   edit([&] { stairs->setActualTreadDepth(0.917); });
   const struct {
@@ -393,27 +393,29 @@ TEST_F(WinderRunTest, ItsInnerSupportPathFollowsTheRisersOnAFillet) {
   } cases[] = {{2, 20, StairsWinderStyle::SinglePoint, 0.59},
                {2, 17, StairsWinderStyle::SinglePoint, 0.59},
                {3, 20, StairsWinderStyle::SinglePoint, 0.59},
-               {3, 17, StairsWinderStyle::Balanced, 0.3}};
+               {3, 17, StairsWinderStyle::Balanced, 0.3},
+               {3, 15, StairsWinderStyle::SinglePoint, 0}};
   for (const auto& [numLegs, numRisers, style, radius] : cases) {
     SCOPED_TRACE(testing::Message() << numLegs << " legs, " << numRisers << " risers, radius " << radius);
     StairsRun& run = addWinder(numRisers, numLegs, true, style);
     edit([&, radius = radius] {
-      run.setParameterValue(ElementId(WinderParameter::hasFillet), IntegerParameterValue(1));
-      run.setParameterValue(ElementId(WinderParameter::filletRadius), DoubleParameterValue(radius));
+      run.setParameterValue(ElementId(WinderParameter::hasFillet), IntegerParameterValue(radius > 0));
+      if (radius > 0) run.setParameterValue(ElementId(WinderParameter::filletRadius), DoubleParameterValue(radius));
     });
     const CurveLoop& path = *run.getAllSupportPathCurveLoops()[0];
     const auto risers = riserEndsOf(run);
-    int numOnFillets = 0;
+    int numOnFillets = 0, numOnLegs = 0;
     for (int i = 0; i < numRisers; ++i)
       for (const auto& curve : path.getCurveArray()) {
-        if (curve->curveType() != CurveType::CylindricalHelix) continue;
+        const bool isOnFillet = curve->curveType() == CurveType::CylindricalHelix;
         const XYZ riser = atHeight(risers[static_cast<std::size_t>(i)][0], run.getHeightAtRiserNew(i));
         const auto nearest = closestPointsOnCurves(*curve, GLine(riser, riser + zAxis));
         if (!nearest || nearest->distance > 1e-6) continue;
-        EXPECT_NEAR(nearest->height, riser.z, 0.12) << i;
-        ++numOnFillets;
+        EXPECT_NEAR(nearest->height, riser.z, isOnFillet ? 0.12 : run.getActualRiserHeight()) << i;
+        ++(isOnFillet ? numOnFillets : numOnLegs);
       }
-    EXPECT_GT(numOnFillets, 0);
+    EXPECT_EQ(numOnFillets > 0, radius > 0);
+    EXPECT_GE(numOnFillets + numOnLegs, numRisers);
     edit([&] { document.deleteElementAndChildren(run.getId()); });
   }
 }

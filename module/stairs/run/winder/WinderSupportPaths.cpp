@@ -44,12 +44,13 @@ struct PathEnd {
   std::optional<double> kink = {};
 };
 
-// The line through the nosings.
-void appendPitchedCurves(const GCurve& boundary, const PitchLine& pitch,
+// The line through the nosings; or the lines, which meet at the places between them.
+void appendPitchedCurves(const GCurve& boundary, const std::vector<PitchLine>& pitches,
                          const std::array<std::optional<PathEnd>, 2>& ends, OwnerArr<GCurve>& path) {
   XYZ kinks[2];
   bool hasKink[2];
   for (int end : {0, 1}) {
+    const PitchLine& pitch = end == 0 ? pitches.front() : pitches.back();
     const double last = boundary.getEndParam(end);
     double param = last;
     if (ends[end]) param = ends[end]->kink.value_or(last - (pitch.heightAt(last) - ends[end]->height) / pitch.slope);
@@ -58,7 +59,12 @@ void appendPitchedCurves(const GCurve& boundary, const PitchLine& pitch,
     kinks[end] = atHeight(boundary.evaluate(param), pitch.heightAt(param));
   }
   if (hasKink[0]) path.append(makeOwner<GLine>(atHeight(boundary.getEnd(0), ends[0]->height), kinks[0]));
-  path.append(makeOwner<GLine>(kinks[0], kinks[1]));
+  XYZ from = kinks[0];
+  for (const PitchLine& pitch : std::span(pitches).subspan(1)) {
+    const XYZ bend = atHeight(boundary.evaluate(pitch.param), pitch.height);
+    path.append(makeOwner<GLine>(std::exchange(from, bend), bend));
+  }
+  path.append(makeOwner<GLine>(from, kinks[1]));
   if (hasKink[1]) path.append(makeOwner<GLine>(kinks[1], atHeight(boundary.getEnd(1), ends[1]->height)));
 }
 
@@ -102,23 +108,41 @@ bool generateLineOfLoneRiser(const Record& record, const Neighbours& neighbours,
   return true;
 }
 
-// One line along the boundary, at the slope of its risers. Where these crowd together far from an end, that slope
-// would carry the line past the next riser: it goes level over the long tread there, or leads from its last riser to
-// those on the fillet that follows.
+// One line through the first riser and the last. Where it passes one between them at the height of the next, treads
+// would hang free beside the support, and it bends there. False when that takes a piece as steep as a ladder.
+bool followRisers(const BoundaryRiserPoint& first, const BoundaryRiserPoint& last, double riserHeight,
+                  std::vector<PitchLine>& pitches) {
+  constexpr double steepest = 3;
+  const auto pitch = PitchLine::through(first, last);
+  if (!pitch || std::abs(pitch->slope) > steepest) return false;
+  const auto distanceTo = [&](const BoundaryRiserPoint& riser) {
+    return std::abs(riser.height - pitch->heightAt(riser.param));
+  };
+  const BoundaryRiserPoint& farthest = *std::ranges::max_element(std::span(&first, &last), {}, distanceTo);
+  if (distanceTo(farthest) < riserHeight) return pitches.push_back(*pitch), true;
+  return followRisers(first, farthest, riserHeight, pitches) && followRisers(farthest, last, riserHeight, pitches);
+}
+
+// Along the boundary, at the slope of its risers. Where these crowd together far from an end, that slope would carry
+// the line past the next riser: it goes level over the long tread there, or leads from its last riser to those on the
+// fillet that follows.
 bool generateInnerSideSupportLine(const Record& record, const Neighbours& neighbours, OwnerArr<GCurve>& path) {
-  const auto pitch = pitchOf(record);
-  if (!pitch) return generateLineOfLoneRiser(record, neighbours, path);
+  const auto single = pitchOf(record);
+  if (!single) return generateLineOfLoneRiser(record, neighbours, path);
+  std::vector<PitchLine> pitches;
+  if (!followRisers(riserAtEnd(record, 0), riserAtEnd(record, 1), record.riserHeight, pitches)) pitches = {*single};
   std::array<std::optional<PathEnd>, 2> ends;
   for (int end : {0, 1}) {
+    const PitchLine& pitch = end == 0 ? pitches.front() : pitches.back();
     const BoundaryRiserPoint& outermost = end == 0 ? record.risers.front() : record.risers.back();
-    const double beyond = outwards(end) * (pitch->heightAt(record.boundaryCurve->getEndParam(end)) - outermost.height);
+    const double beyond = outwards(end) * (pitch.heightAt(record.boundaryCurve->getEndParam(end)) - outermost.height);
     if (beyond <= record.riserHeight + almostZero) continue;
     const bool leadsToFillet = nearestRiserOf(neighbours, end) && as<GArc>(neighbours[end]->boundaryCurve);
     const double rise = record.riserHeight * (leadsToFillet ? shareOfRiseBeyond(record, neighbours, end) : 0.5);
     ends[end] =
         PathEnd{outermost.height + outwards(end) * rise, leadsToFillet ? std::optional(outermost.param) : std::nullopt};
   }
-  appendPitchedCurves(*record.boundaryCurve, *pitch, ends, path);
+  appendPitchedCurves(*record.boundaryCurve, pitches, ends, path);
   return true;
 }
 
@@ -139,7 +163,7 @@ bool generateOuterSideSupportCurves(const Record& record, const Neighbours& neig
     return riserAtEnd(record, end).height +
            outwards(end) * (record.riserHeight - riseTakenBy(neighbours[end], 1 - end));
   };
-  appendPitchedCurves(*record.boundaryCurve, *pitch, {PathEnd{corner(0)}, PathEnd{corner(1)}}, path);
+  appendPitchedCurves(*record.boundaryCurve, {*pitch}, {PathEnd{corner(0)}, PathEnd{corner(1)}}, path);
   return true;
 }
 
