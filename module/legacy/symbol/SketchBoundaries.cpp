@@ -38,8 +38,7 @@ bool hangTogether(const Stairs_Legacy& stairs, const Arr<EndInfo>& joint, CurveE
   };
   const bool isTop = isThere(runs.back(), 1), isFoot = isThere(runs.front(), 0);
   if (end != otherEnd) return !(isTop && isFoot) && !(isTop && hasThird({1})) && !(isFoot && hasThird({0}));
-  const bool areOfRuns = stairs.runHasABoundary({&line}, nullptr) && stairs.runHasABoundary({&other}, nullptr);
-  return !(isTop || isFoot || areOfRuns) || !hasThird({0, 1});
+  return !(isTop || isFoot) || !hasThird({0, 1});
 }
 
 // Takes the line at `start` out of the list, and all that hang on it.
