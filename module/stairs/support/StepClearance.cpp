@@ -1,5 +1,6 @@
 // How deep a carriage runs under the steps that are cut out of it.
 #include "Orbisk/Relations.h"
+#include "curves/DrawnCurves.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/support/StairsSupport.h"
@@ -52,9 +53,9 @@ std::vector<Notch> findNotches(const GCurve& flatEdge, const Steps& steps) {
     const CurveMeetings meetings = intersectCurves(*carrier, *riser.curve);
     for (std::size_t i = 0; i < meetings.points.size(); ++i) {
       const double part = flatEdge.invertPoint(meetings.points[i]);
-      const double across =
-          std::abs(vecCross2d(flatEdge.unitTangent(part, true), riser.curve->unitTangent(meetings.paramsB[i])));
-      if (across > almostZero) notches.push_back({part + steps.rearOffset / across / length, riser.notchHeight});
+      const XYZ ahead = flatEdge.unitTangent(part, true), along = riser.curve->unitTangent(meetings.paramsB[i]);
+      if (findDrawnSense(ahead, along, riser.curve->approxLength())) continue;  // one that ends beside the edge
+      notches.push_back({part + steps.rearOffset / std::abs(vecCross2d(ahead, along)) / length, riser.notchHeight});
     }
   }
   std::ranges::sort(notches, {}, &Notch::part);
