@@ -73,12 +73,13 @@ double findHighestRise(const GCurve& edge, double depth, const Steps& steps, con
   const std::vector<Notch> notches = findNotches(*flat, steps);
   if (notches.empty()) return -1e9;
 
-  const double length = flat->approxLength(), start = -beyond[0] / length, end = 1 + beyond[1] / length;
+  const double length = flat->approxLength(), start = -beyond[0] / length, end = 1 + beyond[1] / length,
+               hair = drawingTolerance / length;
   const auto heightAt = [&](double part) { return std::lerp(edge.getEnd(0).z, edge.getEnd(1).z, part) - depth; };
   double highest = -1e9, last = notches.front().height;
   for (const Notch& notch : notches) {
-    if (notch.part > end + almostZero) break;
-    if (notch.part > start - almostZero) highest = std::max(highest, heightAt(notch.part) - notch.height);
+    if (notch.part > end + hair) break;
+    if (notch.part > start - hair) highest = std::max(highest, heightAt(notch.part) - notch.height);
     last = notch.height + steps.riserHeight;
   }
   return std::max(highest, heightAt(end) - last);
