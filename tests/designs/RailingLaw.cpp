@@ -200,10 +200,15 @@ class RailingInspection {
     double offset, length;
     double side;  // on which the railing lies
     double bend;  // the most that the rails need to get round a corner
+    mutable std::map<double, Sample> samples = {};  // by position: a ray at a wound rail takes long
   };
-  static Sample sampleAt(const Line& line, double position) {
-    const XYZ place = findPlace(line.curve, position / line.length, line.offset);
-    return {position, place, findTops(line.rails, place)};
+  static const Sample& sampleAt(const Line& line, double position) {
+    const auto [sample, isNew] = line.samples.try_emplace(position);
+    if (isNew) {
+      const XYZ place = findPlace(line.curve, position / line.length, line.offset);
+      sample->second = {position, place, findTops(line.rails, place)};
+    }
+    return sample->second;
   }
 
   void inspectCurve(const Line& line, const Samples& samples, const Interval& betweenCorners, bool isRoundedAway) {
@@ -281,8 +286,8 @@ class RailingInspection {
     for (const double height : rails.heights) {
       const auto baseAt = [&](double aside, double position) {
         constexpr double step = 0.01;
-        const Sample here = sampleAt(line, position), before = sampleAt(line, std::max(position - step, 0.)),
-                     after = sampleAt(line, std::min(position + step, line.length));
+        const Sample &here = sampleAt(line, position), &before = sampleAt(line, std::max(position - step, 0.)),
+                     &after = sampleAt(line, std::min(position + step, line.length));
         const double slope = (topAt(after) - topAt(before)) / vecDist(after.point, before.point);
         return atHeight(findPlace(line.curve, position / line.length, line.side * aside),
                         topAt(here) - height - rails.top * std::hypot(1, slope));
