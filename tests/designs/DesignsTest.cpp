@@ -9,6 +9,7 @@
 #include "designs/RailingLaw.h"
 #include "designs/SamenessLaws.h"
 #include "designs/WholeLaw.h"
+#include "designs/WidthsLaw.h"
 #include "fixtures/Settings.h"
 
 namespace {
@@ -35,6 +36,7 @@ const Law laws[] = {
     {"place", findLopsidedness},
     {"drawn", findTracesOfRounding},
     {"way", findTracesOfTheWay},
+    {"widths", findFaultsInOtherWidths},
 };
 constexpr const char* made = "made";  // the law that comes before all others
 

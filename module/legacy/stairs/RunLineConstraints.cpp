@@ -170,8 +170,11 @@ class MoveRiserCurveStep : public MoveStairsCurveStep {
 
  private:
   Err move(Stairs_Legacy& stairs, const RunBoundaryInfo& run, const GCurve& runCurve, CurveElem& line) override {
-    // One that the user moved with the run line has come loose, and is there already.
-    if (m_move.trf) return isTied(line) ? CDUtil::transformCurve(line, *m_move.trf, linesInPlace(stairs)) : ErrCode::ok;
+    // One that the user moved with the run line is there already.
+    if (m_move.trf)
+      return getStairsCurveData(&line) && getStairsCurveData(&line)->getPreMoveCurve()
+                 ? ErrCode::ok
+                 : CDUtil::transformCurve(line, *m_move.trf, linesInPlace(stairs));
     for (int position = 0; position < run.m_orderedRiserIds.count(); ++position)
       if (run.m_orderedRiserIds[position] == line.getId()) {
         const auto [left, right] = stairs.computeRiserEnds(position, run, runCurve);

@@ -160,6 +160,28 @@ std::optional<RiserSpan> findRiserSpan(const RiserLines& riser, const Arr<BdryCu
   return {};
 }
 
+// Between the sides of its own run, where it has one: those of other flights may pass the ends of a riser, too.
+std::optional<RiserSpan> findSpanInOwnRun(const RiserLines& riser, const Arr<RunBoundaryInfo>& runs,
+                                          const Arr<BdryCurveInfo>& from, const Arr<BdryCurveInfo>& to, bool extend) {
+  const StairsCurveData* data = getStairsCurveData(riser.front());
+  const auto run =
+      std::ranges::find_if(runs, [&](const RunBoundaryInfo& each) { return data && data->belongsToRun(each.m_runId); });
+  if (run == runs.end()) return {};
+  const auto findSide = [&](const Arr<BdryCurveInfo>& boundary) {
+    return std::ranges::find_if(boundary, [&](const BdryCurveInfo& piece) {
+      return piece.m_id == run->m_leftBdryId || piece.m_id == run->m_rightBdryId;
+    });
+  };
+  const auto side = findSide(from), otherSide = findSide(to);
+  if (side == from.end() || otherSide == to.end()) return {};
+  std::optional<RiserSpan> span = findRiserSpan(riser, {*side}, {*otherSide}, true, extend);
+  if (span) {
+    span->from.index = static_cast<int>(side - from.begin());
+    span->to.index = static_cast<int>(otherSide - to.begin());
+  }
+  return span;
+}
+
 // Flights without a well between them have these sides on one line, which runs both ways: a riser there tells nothing,
 // unless no other one does.
 std::optional<bool> findWhetherFirstIsLeft(const Arr<RiserLines>& risers, const Arr<BdryCurveInfo>& first,
@@ -217,11 +239,12 @@ std::optional<bool> isLeadBoundaryLeftSimple(const Arr<CurveElem*>& risers, cons
   return findWhetherFirstIsLeft(singles, first, second, true);
 }
 
-RiserOrientation orientRiserCurves(const Arr<CurveElem*>& risers, const Arr<BdryCurveInfo>& from,
-                                   const Arr<BdryCurveInfo>& to, bool extend) {
+RiserOrientation orientRiserCurves(const Arr<CurveElem*>& risers, const Arr<RunBoundaryInfo>& runs,
+                                   const Arr<BdryCurveInfo>& from, const Arr<BdryCurveInfo>& to, bool extend) {
   std::optional<RiserSpan> lowest, highest;
   for (const RiserLines& riser : collectTurnedRisers(risers)) {
-    const auto span = findRiserSpan(riser, from, to, riser.count() == 1, extend);
+    auto span = findSpanInOwnRun(riser, runs, from, to, extend);
+    if (!span) span = findRiserSpan(riser, from, to, riser.count() == 1, extend);
     if (!span) return {.failingRiser = riser.front()->getId()};
     if (span->isReversed)
       for (CurveElem* line : riser) line->flipCurveWithJoins();

@@ -5,6 +5,7 @@
 #include "Velkin/CurveElem.h"
 #include "layout/BdryCurveInfo.h"
 #include "layout/MultiSegmentCurve.h"
+#include "layout/RunBoundaryInfo.h"
 
 class StairsCurveData;
 
@@ -48,8 +49,8 @@ struct RiserOrientation {
   bool boundariesAreOpposed = false;
 };
 // Makes every riser run from the one boundary to the other. With `extend`, risers that end short of them count.
-RiserOrientation orientRiserCurves(const Arr<CurveElem*>& risers, const Arr<BdryCurveInfo>& from,
-                                   const Arr<BdryCurveInfo>& to, bool extend);
+RiserOrientation orientRiserCurves(const Arr<CurveElem*>& risers, const Arr<RunBoundaryInfo>& runs,
+                                   const Arr<BdryCurveInfo>& from, const Arr<BdryCurveInfo>& to, bool extend);
 
 namespace StairsStringerRailUtil {
 // Where the curve, brought to their height, meets the first of the sketch lines that it meets at all.

@@ -9,69 +9,123 @@
 
 namespace {
 
-void addBoundaryRecord(const CurveElem& line, Arr<BdryCurveInfo>& chain, bool atBack) {
-  BdryCurveInfo record;
-  record.setCurve(*line.getGeomCurve());
-  record.m_id = line.getId();
-  chain.insertAt(atBack ? chain.size() : 0, std::move(record));
-}
+// Lines that follow each other upwards.
+struct Link {
+  CurveElem* line;
+  bool runsDown = false;
+  int getFarEnd() const { return runsDown ? 0 : 1; }
+};
+using Way = std::vector<Link>;
 
-bool isSideOf(const RunBoundaryInfo& run, const CurveElem& line) {
-  return line.getId() == run.m_leftBdryId || line.getId() == run.m_rightBdryId;
-}
-
-// Where a stairs comes back to its own corners, boundaries that have nothing to do with each other end in one joint.
-// Sides of runs lead upstairs there, and the first run and the last one hang on a line only when nothing else does.
-bool hangTogether(const Stairs_Legacy& stairs, const Arr<EndInfo>& joint, CurveElem& line, int end, CurveElem& other,
-                  int otherEnd) {
-  const Arr<RunBoundaryInfo>& runs = stairs.getRunArr();
-  if (runs.count() < 2 || otherEnd == EndInfo::inside) return true;
-  const auto hasThird = [&](std::initializer_list<int> ends) {
-    return std::ranges::any_of(joint, [&](const EndInfo& joined) {
-      const auto* third = stairs.getOther<CurveElem>(joined.id);
-      return std::ranges::count(ends, joined.end) && third && third != &line && third != &other &&
-             StairsCurveData::getStairsCurveType(*third) == StairsCurveData::Boundary;
-    });
+// Where a stairs comes back to its own corners, boundaries that have nothing to do with each other end in one joint. So
+// the way from the side of a run up to that of the next one is found as a whole: by the fewest lines.
+std::optional<Way> findSideOfLanding(const Link& lower, const CurveElem& upper, const Arr<CurveElem*>& lines) {
+  struct Step {
+    Link link;
+    int before;  // -1 for the lower run
   };
-  const auto isThere = [&](const RunBoundaryInfo& run, int itsEnd) {
-    return (end == itsEnd && isSideOf(run, line)) || (otherEnd == itsEnd && isSideOf(run, other));
-  };
-  const bool isTop = isThere(runs.back(), 1), isFoot = isThere(runs.front(), 0);
-  if (end != otherEnd) return !(isTop && isFoot) && !(isTop && hasThird({1})) && !(isFoot && hasThird({0}));
-  return !(isTop || isFoot) || !hasThird({0, 1});
+  std::vector<Step> steps{{lower, -1}};
+  for (std::size_t i = 0; i < steps.size(); ++i)
+    for (const Link from = steps[i].link;
+         const EndInfo& joined : from.line->getCurveDriver()->getElemsAtControlJoin(from.getFarEnd())) {
+      if (joined == EndInfo{upper.getId(), 0}) {
+        Way way;
+        for (int at = static_cast<int>(i); at > 0; at = steps[static_cast<std::size_t>(at)].before)
+          way.insert(way.begin(), steps[static_cast<std::size_t>(at)].link);
+        return way;
+      }
+      const auto next = std::ranges::find(lines, joined.id, &CurveElem::getId);
+      if (next != lines.end() && joined.end != EndInfo::inside &&
+          std::ranges::none_of(steps, [&](const Step& step) { return step.link.line == *next; }))
+        steps.push_back({{*next, joined.end == 1}, static_cast<int>(i)});
+    }
+  return {};
 }
 
-// Takes the line at `start` out of the list, and all that hang on it.
-Arr<BdryCurveInfo> chainBoundaryCurves(const Stairs_Legacy& stairs, Arr<CurveElem*>& lines, std::size_t start,
-                                       const SketchChainOptions& options) {
-  const bool endsOnly = stairs.getStairsVersion() >= 7;
-  Arr<BdryCurveInfo> chain;
-  CurveElem* first = lines[start];
-  lines.removeAt(start);
-  addBoundaryRecord(*first, chain, true);
-  // Upwards first: a side that turns back without a well may meet its own start again, and go on from there.
-  for (const int end : {1, 0})
-    for (CurveElem* line = first; !lines.empty();) {
-      if (options.beforeJoint) options.beforeJoint(*line, end, lines);
+// From the foot of the first run to the top of the last one, or the other way when the sides run down. None when the
+// user has changed them. No line of a landing serves twice: those of two landings may lie on each other.
+std::optional<Way> findSideOfRuns(const Stairs_Legacy& stairs, bool isLeft, Arr<CurveElem*> lines, const Way& taken) {
+  Way sides;
+  for (const RunBoundaryInfo& run : stairs.getRunArr()) {
+    const auto side = std::ranges::find(lines, isLeft ? run.m_leftBdryId : run.m_rightBdryId, &CurveElem::getId);
+    if (side == lines.end()) return {};
+    sides.push_back({*side});
+  }
+  std::erase_if(lines, [&](CurveElem* line) {
+    return stairs.runHasABoundary({line}, nullptr) || std::ranges::count(taken, line, &Link::line);
+  });
+  const auto join = [&](Arr<CurveElem*> free) -> std::optional<Way> {
+    Way way;
+    for (const Link& side : sides) {
+      const auto landing = way.empty() ? Way() : findSideOfLanding(way.back(), *side.line, free);
+      if (!landing) return {};
+      for (const Link& link : *landing) std::erase(free, link.line);
+      way.insert(way.end(), landing->begin(), landing->end());
+      way.push_back(side);
+    }
+    return way;
+  };
+  if (auto upwards = join(lines)) return upwards;
+  std::ranges::reverse(sides);
+  return join(lines);
+}
+
+// Collects lines, which leave the list of those that are in no chain yet.
+class ChainBuilder {
+ public:
+  ChainBuilder(const Stairs_Legacy& stairs, const SketchChainOptions& options, Arr<CurveElem*>& lines)
+      : m_endsOnly(stairs.getStairsVersion() >= 7), m_options(options), m_lines(lines) {}
+
+  void take(const Way& way) {
+    m_lowest = way.front().line;
+    m_highest = way.back().line;
+    for (const Link& link : way) add(link, 1);
+  }
+
+  // All that hang on them. Upwards first: a side that turns back without a well may meet its own start again, and go on
+  // from there.
+  Arr<BdryCurveInfo> finish() {
+    goOn(*m_highest, 1);
+    goOn(*m_lowest, 0);
+    return std::move(m_chain);
+  }
+
+ private:
+  void add(const Link& link, int end) {
+    std::erase(m_lines, link.line);
+    if (m_options.orient && link.runsDown) link.line->flipCurveWithJoins();
+    BdryCurveInfo record;
+    record.setCurve(*link.line->getGeomCurve());
+    record.m_id = link.line->getId();
+    m_chain.insertAt(end ? 0 : m_chain.size(), std::move(record));
+  }
+
+  void goOn(CurveElem& from, int end) {
+    for (CurveElem* line = &from; !m_lines.empty();) {
+      if (m_options.beforeJoint) m_options.beforeJoint(*line, end, m_lines);
       const Arr<EndInfo> joint = line->getCurveDriver()->getElemsAtControlJoin(end);
       auto joined = joint.end();
       const auto findNext = [&](bool runsOn) {
-        return std::ranges::find_if(lines, [&](CurveElem* other) {
+        return std::ranges::find_if(m_lines, [&](CurveElem* other) {
           joined = std::ranges::find(joint, other->getId(), &EndInfo::id);
-          return joined != joint.end() && !(endsOnly && joined->end == EndInfo::inside) &&
-                 !(runsOn && joined->end != 1 - end) && hangTogether(stairs, joint, *line, end, *other, joined->end);
+          return joined != joint.end() && !(m_endsOnly && joined->end == EndInfo::inside) &&
+                 !(runsOn && joined->end != 1 - end);
         });
       };
       auto next = findNext(true);  // past the side of another flight that ends in the same joint
-      if (next == lines.end()) next = findNext(false);
-      if (next == lines.end()) break;
+      if (next == m_lines.end()) next = findNext(false);
+      if (next == m_lines.end()) return;
       line = *next;
-      lines.erase(next);
-      if (options.orient && joined->end == end) line->flipCurveWithJoins();
-      addBoundaryRecord(*line, chain, end == 0);
+      add({line, joined->end == end}, end);
     }
-  return chain;
-}
+  }
+
+  bool m_endsOnly;
+  const SketchChainOptions& m_options;
+  Arr<CurveElem*>& m_lines;
+  CurveElem *m_lowest = nullptr, *m_highest = nullptr;
+  Arr<BdryCurveInfo> m_chain;  // from the top
+};
 
 // The line through the two points that are farthest apart.
 GLine findLineThrough(std::span<const XYZ> points) {
@@ -151,10 +205,24 @@ SketchChains findSketchChains(const Stairs_Legacy& stairs, const SketchFailureSe
   Arr<CurveElem*> remaining = found.boundaries;
   int ofRun = -1;
   found.startsAtRun = stairs.runHasABoundary(remaining, &ofRun);
-  const auto start = static_cast<std::size_t>(std::max(ofRun, 0));
-  found.chains[0] = chainBoundaryCurves(stairs, remaining, start, options);
-  if (remaining.empty()) return fail(failures.oneBoundary, found.boundaries);
-  found.chains[1] = chainBoundaryCurves(stairs, remaining, 0, options);
+  CurveElem* start = remaining[std::max(ofRun, 0)];
+  std::array builders{ChainBuilder(stairs, options, remaining), ChainBuilder(stairs, options, remaining)};
+  const auto left = findSideOfRuns(stairs, true, remaining, {}),
+             right = findSideOfRuns(stairs, false, remaining, left.value_or(Way()));
+  const bool areKnown = found.startsAtRun && left && right && !options.beforeJoint;
+  if (areKnown) {
+    const bool startsLeft = std::ranges::count(*left, start, &Link::line) > 0;
+    builders[0].take(startsLeft ? *left : *right);
+    builders[1].take(startsLeft ? *right : *left);
+  } else {
+    builders[0].take({{start}});
+  }
+  found.chains[0] = builders[0].finish();
+  if (!areKnown) {
+    if (remaining.empty()) return fail(failures.oneBoundary, found.boundaries);
+    builders[1].take({{remaining.front()}});
+  }
+  found.chains[1] = builders[1].finish();
   if (!remaining.empty()) return fail(failures.tooManyBoundaries, remaining);
   return found;
 }

@@ -158,6 +158,29 @@ TEST(RiserMovedByHand, ComesBackWithItsRun) {
   }
 }
 
+// The run line is moved in the sketch, by itself or with the riser.
+TEST(RiserMovedByHand, GoesWithItsRunLine) {
+  for (const bool isPicked : {false, true})
+    for (const XYZ& by : {XYZ(0.3, 0, 0), XYZ(0, 0.4, 0)}) {
+      SCOPED_TRACE(testing::Message() << "picked " << isPicked << ", " << by.x);
+      Site site;
+      site.drawStraight();
+      site.finish();
+      site.stairs().getSketch()->startEditing();
+      const ElementId riser = site.riser(3).getId();
+      ASSERT_EQ(transformElements(site.document, {riser}, {.origin = {0.3, 0, 0}}), ErrCode::ok);
+      site.regenerate();
+      ElementIdSet moved{site.stairs().getOneRunId(0)};
+      if (isPicked) moved.insert(riser);
+      ASSERT_EQ(transformElements(site.document, moved, {.origin = by}), ErrCode::ok);
+      site.finish();
+      EXPECT_LT(vecDist(site.riser(3).getGeomCurve()->evaluate(0.5, true), XYZ(3.3, 0, 0) + by), 1e-9);
+      double volume = 0;
+      site.symbol().getGeometry()->computeVolume(volume);
+      EXPECT_GT(volume, 1);
+    }
+}
+
 // Their risers end in the same points.
 TEST(FlightsWithoutAWell, KeepTheirRisersApart) {
   for (const double beside : {3., -3.}) {

@@ -1,0 +1,51 @@
+#include "designs/WidthsLaw.h"
+
+#include "designs/Building.h"
+#include "designs/FlightLines.h"
+#include "designs/PlanLaw.h"
+#include "designs/RailingLaw.h"
+#include "designs/WholeLaw.h"
+#include "legacy/stairs/Stairs_Legacy.h"
+
+namespace {
+
+// Flights that touch would share their room when they were wider.
+bool haveRoom(const Design& design) {
+  std::vector<Outline> taken;
+  for (const Flight& flight : design.flights) {
+    const FlightLines lines = drawFlight(flight, {});
+    Outline space;
+    for (const Owner<GCurve>& riser : lines.risers)
+      for (const XYZ& end : riser->getEnds())
+        for (const double side : {-1., 1.}) space.grow(atHeight(end, side));
+    constexpr double touching = 0.01;
+    if (std::ranges::any_of(taken, [&](const Outline& other) { return other.intersects(space, -touching); }))
+      return false;
+    taken.push_back(space);
+  }
+  return true;
+}
+
+}  // namespace
+
+std::string findFaultsInOtherWidths(const Design& design, const ADocument& document) {
+  const auto isStraight = [](const Flight& flight) { return flight.kind == Flight::Straight; };
+  if (design.element == Design::Stairs || !std::ranges::all_of(design.flights, isStraight)) return "";
+  const std::unique_ptr<ADocument> edited = ADocument::fromBytes(document.toBytes());
+  std::string faults;
+  Design other = design;
+  for (const double wider : {-0.7, 0.4, 0.}) {
+    for (std::size_t i = 0; i < design.flights.size(); ++i) other.flights[i].width = design.flights[i].width + wider;
+    if (wider > 0 && !haveRoom(other)) continue;
+    std::string found;
+    try {
+      edit(*edited, "width", [&] { edited->all<Stairs_Legacy>()[0]->setTreadWidth(other.flights[0].width); });
+      found = findGapsInOlder(other, *edited) + findRailingFaults(*edited) + findPlanFaults(*edited) +
+              findOlderPlanFaults(*edited);
+    } catch (const RefusedDesign& refusal) {
+      found = refusal.what();
+    }
+    if (!found.empty()) faults += "when wider by " + std::to_string(wider) + ":\n" + found;
+  }
+  return faults;
+}
