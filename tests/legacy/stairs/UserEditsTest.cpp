@@ -181,6 +181,31 @@ TEST(RiserMovedByHand, GoesWithItsRunLine) {
     }
 }
 
+// It ends where another flight has its side, too.
+TEST(RiserMovedByHand, HoldsOnToItsOwnFlight) {
+  for (const int run : {0, 1})
+    for (const double beside : {3., -3.}) {
+      SCOPED_TRACE(testing::Message() << "run " << run << ", beside " << beside);
+      Site site;
+      site.sketch().run(GLine({0, 0, 0}, {4, 0, 0}));
+      site.sketch().run(GLine({4, beside, 0}, {-1, beside, 0}));
+      site.finish();
+      site.stairs().getSketch()->startEditing();
+      const ElementId id = site.stairs().getRunInfo(run)->m_orderedRiserIds[2];
+      const GCurve& riser = *site.document.get<CurveElem>(id)->getGeomCurve();
+      CDUtil::setLineEnds(*site.document.get<CurveElem>(id), riser.getEnd(0) + XYZ(0.2, 0, 0),
+                          riser.getEnd(1) + XYZ(0.2, 0, 0));
+      site.finish();
+      for (const double width : {2.5, 3.}) {
+        site.stairs().setParameterValue(ElementId(LegacyStairsParameter::width), DoubleParameterValue(width));
+        site.regenerate();
+        const GCurve& now = *site.document.get<CurveElem>(id)->getGeomCurve();
+        EXPECT_NEAR(now.approxLength(), width, 1e-9);
+        EXPECT_NEAR(now.evaluate(0.5, true).y, run ? beside : 0, 1e-9);
+      }
+    }
+}
+
 // Their risers end in the same points.
 TEST(FlightsWithoutAWell, KeepTheirRisersApart) {
   for (const double beside : {3., -3.}) {
