@@ -1,5 +1,6 @@
 #include "designs/Detours.h"
 
+#include "Tarvek/Vectors.h"
 #include "TolvaneDB/MoveElements.h"
 #include "Velkin/Level.h"
 #include "designs/Building.h"
@@ -56,12 +57,23 @@ WayBack changeRiserCount(ADocument& document, const Design& design) {
                 &StairsElement::setDesiredNumberOfRisers, 1);
 }
 
-WayBack changeWidth(ADocument& document, const Design&) {
+// Between the last flight and the one before it, where the two turn back beside each other.
+double findWell(const Design& design) {
+  if (design.flights.size() < 2) return HUGE_VAL;
+  const Flight &last = design.flights.back(), &before = design.flights.end()[-2];
+  const XYZ ahead(std::cos(before.heading), std::sin(before.heading), 0);
+  if (std::cos(last.heading - before.heading) > -0.9) return HUGE_VAL;
+  return std::abs(vecCross2d(ahead, last.start - before.start)) - (last.width + before.width) / 2;
+}
+
+WayBack changeWidth(ADocument& document, const Design& design) {
   if (auto* stairs = lastOf<Stairs_Legacy>(document))
     return change(stairs, &Stairs_Legacy::getTreadWidth, &Stairs_Legacy::setTreadWidth, 0.3);
   auto* run = lastOf<StairsRun>(document);
   if (!run || run->isSketchedRun()) return {};
-  return change(run, &StairsRun::getActualRunWidth, &StairsRun::setActualRunWidthForAPI, 0.3);
+  // A well that closes takes its railing with it.
+  const double wider = findWell(design) > 0.3 ? 0.3 : -0.3;
+  return change(run, &StairsRun::getActualRunWidth, &StairsRun::setActualRunWidthForAPI, wider);
 }
 
 WayBack changeEndRiser(ADocument& document, const Design&) {

@@ -90,7 +90,7 @@ void RailEdgeCuts::cutWhereMissed(const RailEdgeCuts& other) {
       XYZ place = end;
       double least = 1e30;
       for (const Curve& beside : other.m_curves)
-        if (beside.cut && beside.cut->reversed == curve.cut->reversed && !beside.cut->missed[line])
+        if (beside.cut && !beside.cut->missed[line])
           if (const auto& part = beside.cut->parts[line]) {
             const XYZ crossing = CurveLoopPosition(*part->second, 1 - line).getPoint();
             if (const double distance = vecDist(crossing, end); distance < least) {

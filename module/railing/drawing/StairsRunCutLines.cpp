@@ -58,7 +58,6 @@ StairsRunCutLines::StairsRunCutLines(const StairsRun& run, const StairsCutMarkIn
     m_lines[line] = extendCutLines(*across[line], mark.hasExtension() ? drawn[line] : nullptr, outer);
     for (const int side : {0, 1}) {
       std::optional<CutLinePair> parts = cutCurveLoopByCutLine(*across[line], geometry.getBoundary(side));
-      if (!parts) parts = cutCurveLoopByCutLine(*across[line], *outer[side]);
       if (!parts) {
         dbgWarn(__FILE__, __LINE__, "Invalid cut result!");
         continue;

@@ -1,5 +1,6 @@
 // How deep a carriage runs under the steps that are cut out of it.
 #include "Orbisk/Relations.h"
+#include "curves/DrawnCurves.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/support/StairsSupport.h"
@@ -52,9 +53,9 @@ std::vector<Notch> findNotches(const GCurve& flatEdge, const Steps& steps) {
     const CurveMeetings meetings = intersectCurves(*carrier, *riser.curve);
     for (std::size_t i = 0; i < meetings.points.size(); ++i) {
       const double part = flatEdge.invertPoint(meetings.points[i]);
-      const double across =
-          std::abs(vecCross2d(flatEdge.unitTangent(part, true), riser.curve->unitTangent(meetings.paramsB[i])));
-      if (across > almostZero) notches.push_back({part + steps.rearOffset / across / length, riser.notchHeight});
+      const XYZ ahead = flatEdge.unitTangent(part, true), along = riser.curve->unitTangent(meetings.paramsB[i]);
+      if (findDrawnSense(ahead, along, riser.curve->approxLength())) continue;  // one that ends beside the edge
+      notches.push_back({part + steps.rearOffset / std::abs(vecCross2d(ahead, along)) / length, riser.notchHeight});
     }
   }
   std::ranges::sort(notches, {}, &Notch::part);
@@ -72,12 +73,13 @@ double findHighestRise(const GCurve& edge, double depth, const Steps& steps, con
   const std::vector<Notch> notches = findNotches(*flat, steps);
   if (notches.empty()) return -1e9;
 
-  const double length = flat->approxLength(), start = -beyond[0] / length, end = 1 + beyond[1] / length;
+  const double length = flat->approxLength(), start = -beyond[0] / length, end = 1 + beyond[1] / length,
+               hair = drawingTolerance / length;
   const auto heightAt = [&](double part) { return std::lerp(edge.getEnd(0).z, edge.getEnd(1).z, part) - depth; };
   double highest = -1e9, last = notches.front().height;
   for (const Notch& notch : notches) {
-    if (notch.part > end + almostZero) break;
-    if (notch.part > start - almostZero) highest = std::max(highest, heightAt(notch.part) - notch.height);
+    if (notch.part > end + hair) break;
+    if (notch.part > start - hair) highest = std::max(highest, heightAt(notch.part) - notch.height);
     last = notch.height + steps.riserHeight;
   }
   return std::max(highest, heightAt(end) - last);

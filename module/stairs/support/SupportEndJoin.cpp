@@ -24,10 +24,11 @@ Owner<Surface> SupportJoint::makeCut() const {
 
 namespace {
 
-// The same support along another curve.
+// The same support along another curve, of which no end lies at the next treads.
 SupportCurveEnd alongCurve(SupportCurveEnd support, const GCurve& curve, int end) {
   support.curve = &curve;
   support.end = end;
+  support.nextTreads.reset();
   return support;
 }
 

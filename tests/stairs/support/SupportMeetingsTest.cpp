@@ -356,6 +356,27 @@ TEST(SupportsMeet, WhereAHelixGoesOnInARoundLanding) {
     }
 }
 
+// Its carriages begin a little above those of the landing.
+TEST(SupportsMeet, WhereAFlightWindsUpFromALevelLanding) {
+  for (const double radius : {3., 5., 6., 7., 8.}) {
+    SCOPED_TRACE(radius);
+    SupportMeetings stairs;
+    stairs.useCarriages();
+    StairsRun &lower = stairs.addRun({}, {5, 0, 0}), *upper = nullptr;
+    stairs.edit([&] {
+      upper =
+          StairsRun::createSpiralRun(&stairs.document, stairs.stairs->getId(), {8, radius, lower.getTopElevation()},
+                                     radius, -pi / 2, 6 / radius, false, StairsRunLocationPathJustification::Center);
+    });
+    stairs.edit([&] { StairsLanding::createAutomaticLanding(&stairs.document, lower.getId(), upper->getId()); });
+    for (const int side : {0, 1}) {
+      const UnitedSupports carriage(*stairs.stairs, side);
+      EXPECT_EQ(carriage.pieces, 1) << side;
+      EXPECT_NEAR(carriage.overlap, 0, 1e-5) << side;
+    }
+  }
+}
+
 // Their supports are as long as if both flights lay on one circle.
 TEST(SupportsMeet, WhereTheSecondSpiralWasDrawnAHairBesideTheCircle) {
   const auto volumeWhenMovedBy = [](const XYZ& hair, double wider) {
