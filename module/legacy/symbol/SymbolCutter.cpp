@@ -167,8 +167,13 @@ class RunCutter {
     const Interval radii = findSpiralRadii();
     const double middle = (radii.start + radii.end) / 2, front = frontOffset(), back = backOffset();
     const double drop = m_underside.helixDrop(m_run.m_slope / middle);
-    double atMin = front / middle + (m_style.index == 0 && endsFlush() ? freeEndGrowth : 0);
-    double atMax = back / middle + (!m_after && endsFlush() ? freeEndGrowth : 0);
+    // Where no landing is beside it the outline of the run ends it, and its own end must not lie next to that.
+    const auto growth = [&](bool isFree, double offset) {
+      if (!endsFlush()) return 0.;
+      return isFree ? freeEndGrowth : offset == 0 ? drawingTolerance / radii.start : 0;
+    };
+    double atMin = front / middle + growth(m_style.index == 0, front);
+    double atMax = back / middle + growth(!m_after, back);
     if (m_run.m_flipped) std::swap(atMin, atMax);
     Owner<Geometry> slab =
         makeHelixCutterPiece({.centre = atHeight(m_run.m_origin, m_run.m_zeroHeight),

@@ -65,7 +65,7 @@ RailEdgeCuts::RailEdgeCuts(const PlanRail& rail, int side, const OwnerArr<Stairs
     const auto& [start, end] = places;
     if (start.isBehindLine[0]) curve.startsBelow = start.isBehindLine[1] ? std::optional(false) : std::nullopt;
     if (start.isBehindLine == end.isBehindLine) continue;
-    const PlaceOnRun& nearest = start.distance < end.distance ? start : end;
+    const PlaceOnRun& nearest = start.place.isNearerThan(end.place) ? start : end;
     const bool reversed = start.isBehindLine > end.isBehindLine;
     CurveLoopPair upwards = flipIf(reversed, curve.pair);
     upwards.move({}, -lift);
