@@ -446,6 +446,9 @@ std::optional<DerivedShape> UprightShell::close() {
     for (const Bound& bound : m_sheets[i].bounds) uses[keyOf(bound)].emplace_back(i, bound.from);
   std::vector<std::pair<std::size_t, std::size_t>> links;
   for (const auto& [edge, both] : uses) {
+    // Where two parts touch along an upright edge they say nothing of each other.
+    const auto startsBelow = [&](const auto& use) { return use.second == std::get<0>(edge); };
+    if (both.size() == 4 && std::get<2>(edge) == noTrack && std::ranges::count_if(both, startsBelow) == 2) continue;
     if (both.size() != 2 || both[0].second == both[1].second) return {};
     if (vecDist(m_corners[std::get<0>(edge)], m_corners[std::get<1>(edge)]) < shortestEdge) return {};
     links.emplace_back(both[0].first, both[1].first);

@@ -9,13 +9,6 @@
 using namespace StairsGRepUtils;
 
 namespace {
-CutLinePair splitPair(const CurveLoopPosition& onPlanLoop, const CurveLoopPosition& on3DLoop) {
-  SplitCurveLoop plan = splitCurveLoopAtPosition(onPlanLoop);
-  SplitCurveLoop spatial = splitCurveLoopAtPosition(on3DLoop);
-  return {makeOwner<CurveLoopPair>(std::move(plan.before), std::move(spatial.before)),
-          makeOwner<CurveLoopPair>(std::move(plan.after), std::move(spatial.after))};
-}
-
 // Rails should rise curve by curve; one that does not is cut all the same.
 void warnOfFallingCurves(const CurveLoop& rail) {
   double previous = -1e30;
@@ -64,6 +57,13 @@ Arr<CurveLoopPosition> keepNearestOfEachSpot(const Arr<CurveLoopPosition>& onPla
 }
 }  // namespace
 
+CutLinePair cutCurveLoopPair(const CurveLoopPosition& onPlanLoop, const CurveLoopPosition& on3DLoop) {
+  SplitCurveLoop plan = splitCurveLoopAtPosition(onPlanLoop);
+  SplitCurveLoop spatial = splitCurveLoopAtPosition(on3DLoop);
+  return {makeOwner<CurveLoopPair>(std::move(plan.before), std::move(spatial.before)),
+          makeOwner<CurveLoopPair>(std::move(plan.after), std::move(spatial.after))};
+}
+
 std::optional<CutLinePair> cutCurveLoopByCutLine(const CurveLoop& cutLine, const CurveLoopPair& curves) {
   if (!curves.isValid()) return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "invalid cut curves.");
   const double height = getCurveLoopHeight(cutLine);
@@ -78,7 +78,7 @@ std::optional<CutLinePair> cutCurveLoopByCutLine(const CurveLoop& cutLine, const
       onPlan.append(position);
   const auto chosen = findPlanPositionNearestElevation(onPlan, *curves.second, height);
   if (!chosen) return std::nullopt;
-  return splitPair(onPlan[static_cast<std::size_t>(chosen->planIndex)], chosen->on3DLoop);
+  return cutCurveLoopPair(onPlan[static_cast<std::size_t>(chosen->planIndex)], chosen->on3DLoop);
 }
 
 std::optional<CutLinePair> cutCurveLoopByCutLines(const CurveLoop* primary, const CurveLoop* secondary,
@@ -103,7 +103,8 @@ std::optional<RailCut> cutRailCurvesBySingleCutLine(const CurveLoop& cutLine, co
   if (!chosen) return std::nullopt;
   const auto index = static_cast<std::size_t>(chosen->planIndex);
   const CurveLoopPosition& onRail = crossings.onOther[index];
-  return RailCut{splitPair(onRail, chosen->on3DLoop), crossings.onLoop[index], {chosen->planIndex, onRail.param}};
+  return RailCut{
+      cutCurveLoopPair(onRail, chosen->on3DLoop), crossings.onLoop[index], {chosen->planIndex, onRail.param}};
 }
 
 std::optional<RailCut> cutRailCurvesByCutLine(const CurveLoop& cutLine, const CurveLoopPair& rail,

@@ -12,6 +12,9 @@ struct CutLinePair {
   Owner<CurveLoopPair> before, after;
 };
 
+// At the same place of both forms.
+CutLinePair cutCurveLoopPair(const CurveLoopPosition& onPlanLoop, const CurveLoopPosition& on3DLoop);
+
 // None when the cut line misses the curves.
 std::optional<CutLinePair> cutCurveLoopByCutLine(const CurveLoop& cutLine, const CurveLoopPair& curves);
 // With two lines what lies between them is left out; none when either misses.

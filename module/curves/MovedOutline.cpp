@@ -3,6 +3,7 @@
 #include "Tarvek/Vectors.h"
 #include "curves/DrawnCurves.h"
 #include "curves/LegacyStairsUtil.h"
+#include "curves/SharedSides.h"
 
 namespace {
 
@@ -293,6 +294,7 @@ Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, cons
   keepFirst(outline, order);
   while (cutAtCrossing(outline)) {
   }
+  SharedSides().giveTo(outline);  // one point at each corner
   outline.updateOpenStatus();
   const bool isInsideOut = areaBefore * areaOf(outline.getCurveArray()) < 0;
   return outline.isValid() && !isInsideOut ? ErrCode::ok : ErrCode::curvesDoNotMeet;

@@ -113,7 +113,7 @@ bool StairsSweepSegment::canExtendTo(int end, const StairsSweepSegment& other) c
                                        beside->getEndParam(1 - end)))
     return false;
   const std::optional<double> far = findParamOfFarEnd(end, other);
-  if (!far || m_flatCurve->curveType() != CurveType::Arc) return far.has_value();
+  if (!far) return false;
   return end ? *far >= m_flatCurve->getEndParam(1) : *far <= m_flatCurve->getEndParam(0);
 }
 

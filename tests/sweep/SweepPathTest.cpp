@@ -86,6 +86,17 @@ TEST(SweepPath, ARingOfArcsIsNotMergedAway) {
   EXPECT_NEAR(length, 2 * twoPi, 1e-9);
 }
 
+// As beside two flights without a well.
+TEST(SweepPath, WhatClimbsBackOnItsLineIsNotMergedAway) {
+  for (const auto& [last, expected] :
+       {std::pair(XYZ(6, 0, 3), "(0,0,0)-(6,0,3)"), {XYZ(1, 0, 3.5), "(0,0,0)-(4,0,2)-(1,0,3.5)"}}) {
+    StairsSweepPath path(makeOwner<ChosenSweepInfo>());
+    appendSlopedLines(path, {{0, 0, 0}, {4, 0, 2}, last});
+    ASSERT_EQ(path.connectSegments(), 0);
+    EXPECT_EQ(show(path), expected);
+  }
+}
+
 TEST(SweepPath, AConsumedFirstSegmentHandsOverTheStart) {
   StairsSweepPath path(makeOwner<ChosenSweepInfo>());
   appendSlopedLines(path, {{0, 0, 0}, {0.5, 0, 0}});

@@ -105,8 +105,8 @@ class RiserPlacer {
     return end;
   }
 
-  // The riser of a run is first tried on the sides of that run. One that came loose may end where two flights share a
-  // side: then it belongs to the flight whose other side it meets.
+  // The riser of a run is first tried on the sides of that run, as long as it lies between them. One that the user drew
+  // may end where two flights share a side: then it belongs to the flight whose other side it meets.
   std::optional<RiserEnds> findEnds(const CurveElem& line) const {
     const Arr<BdryCurveInfo>&leftSide = m_symbol.getLeftBdry(), &rightSide = m_symbol.getRightBdry();
     const auto between = [&](int leftIndex, int rightIndex) {
@@ -116,20 +116,22 @@ class RiserPlacer {
     const auto betweenSidesOf = [&](const RunBoundaryInfo& run) {
       return between(findBoundaryRecord(leftSide, run.m_leftBdryId), findBoundaryRecord(rightSide, run.m_rightBdryId));
     };
-    const auto* data = as<StairsCurveData>(line.getUserData());
-    for (const RunBoundaryInfo& run : m_stairs.getRunArr())
-      if (data && run.m_runId == data->getRunId(0))
-        if (const auto ends = betweenSidesOf(run)) return ends;
-
-    const std::optional<RiserEnds> nearest = between(-1, -1);
-    if (!nearest) return {};
     const auto stretchOf = [](const RiserEnds& ends) {
       const auto [low, high] = std::minmax(ends[0].onRiser, ends[1].onRiser);
       return Interval{low, high};
     };
+    const Interval drawn = line.getGeomCurve()->getEndParams();
+    const double middle = (drawn.start + drawn.end) / 2;
+    for (const RunBoundaryInfo& run : m_stairs.getRunArr()) {
+      const auto ends = std::ranges::count(run.m_orderedRiserIds, line.getId()) ? betweenSidesOf(run) : std::nullopt;
+      if (ends && stretchOf(*ends).start < middle && stretchOf(*ends).end > middle) return ends;
+    }
+
+    const std::optional<RiserEnds> nearest = between(-1, -1);
+    if (!nearest) return {};
     // Where both boundaries pass the same end of the line, they do not tell how far it reaches.
     Interval stretch = stretchOf(*nearest);
-    if (stretch.length() <= drawingTolerance) stretch = line.getGeomCurve()->getEndParams();
+    if (stretch.length() <= drawingTolerance) stretch = drawn;
     for (const RunBoundaryInfo& run : m_stairs.getRunArr()) {
       const auto ends = betweenSidesOf(run);
       if (ends && std::abs(stretchOf(*ends).start - stretch.start) <= drawingTolerance &&

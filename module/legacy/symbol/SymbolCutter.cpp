@@ -108,10 +108,8 @@ class RunCutter {
     // Under a spiral it takes a whole tread more, and is cut back.
     if (isSpiralRecord(m_before)) first -= std::exchange(front, 0) > 0;
     if (isSpiralRecord(m_after)) last += std::exchange(back, 0) > 0;
-    const double height = heightOver(m_run.m_origin.z - bottom);
-    Owner<Geometry> block = extrude(makeOutline(first, last, front, back), bottom, height);
-    // The underside of a run reaches across the whole landing: the two overlap.
-    if (!block) block = extrude(makeOutline(first, last, std::max(front, 0.), std::max(back, 0.)), bottom, height);
+    Owner<Geometry> block =
+        extrude(makeOutline(first, last, front, back), bottom, heightOver(m_run.m_origin.z - bottom));
     for (const bool isBefore : {false, true})
       if (const StairsRunInfo* spiral = isBefore ? m_before : m_after;
           block && isSpiralRecord(spiral) && std::abs(spiral->m_slope) > almostZero) {
@@ -169,8 +167,13 @@ class RunCutter {
     const Interval radii = findSpiralRadii();
     const double middle = (radii.start + radii.end) / 2, front = frontOffset(), back = backOffset();
     const double drop = m_underside.helixDrop(m_run.m_slope / middle);
-    double atMin = front / middle + (m_style.index == 0 && endsFlush() ? freeEndGrowth : 0);
-    double atMax = back / middle + (!m_after && endsFlush() ? freeEndGrowth : 0);
+    // Where no landing is beside it the outline of the run ends it, and its own end must not lie next to that.
+    const auto growth = [&](bool isFree, double offset) {
+      if (!endsFlush()) return 0.;
+      return isFree ? freeEndGrowth : offset == 0 ? drawingTolerance / radii.start : 0;
+    };
+    double atMin = front / middle + growth(m_style.index == 0, front);
+    double atMax = back / middle + growth(!m_after, back);
     if (m_run.m_flipped) std::swap(atMin, atMax);
     Owner<Geometry> slab =
         makeHelixCutterPiece({.centre = atHeight(m_run.m_origin, m_run.m_zeroHeight),
@@ -183,15 +186,12 @@ class RunCutter {
 
     const double bottom = m_stairs.getMinHeight() - m_stairs.getHeight();
     const double top = m_stairs.getHeightAtRiserNew(m_run.m_lastRiser) + 4 * m_stairs.getRiserHeight();
-    // At the outer side the slab reaches further than in the middle, but a riser that is moved too far misses a tight
-    // inner boundary.
-    for (const double factor : {3.5, 2., 1.}) {
-      auto outline = makeOutline(m_run.m_firstRiser, m_run.m_lastRiser, front > 0 ? factor * front : front,
-                                 isFlatRecord(m_after) && back > 0 ? factor * back : back);
-      if (Owner<Geometry> prism = extrude(std::move(outline), bottom, top - bottom))
-        return booleanSolidsAbsorbSecondOperand(*slab, *prism, BooleanKind::Common) ? nullptr : std::move(slab);
-    }
-    return nullptr;
+    constexpr double atOuterSide = 3.5;  // times as far as in the middle the slab reaches there at most
+    Owner<Geometry> prism =
+        extrude(makeOutline(m_run.m_firstRiser, m_run.m_lastRiser, front > 0 ? atOuterSide * front : front,
+                            isFlatRecord(m_after) && back > 0 ? atOuterSide * back : back),
+                bottom, top - bottom);
+    return prism && !booleanSolidsAbsorbSecondOperand(*slab, *prism, BooleanKind::Common) ? std::move(slab) : nullptr;
   }
 
   const StairsSym_Legacy& m_symbol;

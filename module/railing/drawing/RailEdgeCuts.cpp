@@ -65,7 +65,7 @@ RailEdgeCuts::RailEdgeCuts(const PlanRail& rail, int side, const OwnerArr<Stairs
     const auto& [start, end] = places;
     if (start.isBehindLine[0]) curve.startsBelow = start.isBehindLine[1] ? std::optional(false) : std::nullopt;
     if (start.isBehindLine == end.isBehindLine) continue;
-    const PlaceOnRun& nearest = start.distance < end.distance ? start : end;
+    const PlaceOnRun& nearest = start.place.isNearerThan(end.place) ? start : end;
     const bool reversed = start.isBehindLine > end.isBehindLine;
     CurveLoopPair upwards = flipIf(reversed, curve.pair);
     upwards.move({}, -lift);
@@ -90,7 +90,7 @@ void RailEdgeCuts::cutWhereMissed(const RailEdgeCuts& other) {
       XYZ place = end;
       double least = 1e30;
       for (const Curve& beside : other.m_curves)
-        if (beside.cut && beside.cut->reversed == curve.cut->reversed && !beside.cut->missed[line])
+        if (beside.cut && !beside.cut->missed[line])
           if (const auto& part = beside.cut->parts[line]) {
             const XYZ crossing = CurveLoopPosition(*part->second, 1 - line).getPoint();
             if (const double distance = vecDist(crossing, end); distance < least) {

@@ -3,7 +3,6 @@
 #include "Tarvek/Vectors.h"
 #include "curves/CurveLoopCrossings.h"
 #include "curves/CurveLoopUtils.h"
-#include "curves/cut/SplitAtCutLine.h"
 #include "frame/Warn.h"
 #include "stairs/drawing/StairsCutMarkInfoCache.h"
 #include "stairs/drawing/geometry/RunGeomInfo.h"
@@ -58,7 +57,6 @@ StairsRunCutLines::StairsRunCutLines(const StairsRun& run, const StairsCutMarkIn
     m_lines[line] = extendCutLines(*across[line], mark.hasExtension() ? drawn[line] : nullptr, outer);
     for (const int side : {0, 1}) {
       std::optional<CutLinePair> parts = cutCurveLoopByCutLine(*across[line], geometry.getBoundary(side));
-      if (!parts) parts = cutCurveLoopByCutLine(*across[line], *outer[side]);
       if (!parts) {
         dbgWarn(__FILE__, __LINE__, "Invalid cut result!");
         continue;
@@ -116,50 +114,27 @@ StairsRunCutLines::Line StairsRunCutLines::extendCutLines(
   return line;
 }
 
-StairsRunCutLines::SideFoot StairsRunCutLines::findFootOnSide(const XYZ& point, const Line& line) {
-  constexpr double shareOfHeight = 0.1;  // a side may climb at one place, about a post, and its rail before that
-  SideFoot nearest;
-  for (const CutLinePair& side : line.sides)
-    for (const bool isBehind : {false, true})
-      if (const Owner<CurveLoopPair>& part = isBehind ? side.after : side.before)
-        for (int i = 0; i < part->second->numCurves(); ++i) {
-          const XYZ foot = findFootInPlan(*part, i, point).point;
-          const double distance = std::hypot(vecLength2d(foot - point), (foot.z - point.z) * shareOfHeight);
-          if (distance < nearest.distance)
-            nearest = {foot, CurveLoopPosition(*part->second, !isBehind).getPoint(), distance, isBehind};
-        }
-  return nearest;
-}
-
-// Other flights lie over the run or under it. On its own one goes from the point straight to the side, as the line may
-// lie aslant between them.
-bool StairsRunCutLines::liesBehind(const XYZ& point, const SideFoot& foot, const CurveLoop& line) const {
-  const double overTop = point.z - m_runTop;  // the last tread may lie level with the landing
+// Other flights lie over the run or under it, and so may the landing at its top. The last tread may lie level with
+// that, but no rail of the run lies so far out.
+bool StairsRunCutLines::liesBehind(const XYZ& point, const PlaceAtCutLine& place) const {
+  const double overTop = point.z - m_runTop;
   if (point.z < m_runBottom + vertexTolerance) return false;
-  if (overTop > vertexTolerance || (overTop > -vertexTolerance && foot.distance > m_maxRailOffset)) return true;
-  // The turns of a spiral lie over each other, but the line does not reach farther along the run than it is long.
-  const auto [right, left] = StairsGRepUtils::getCurveLoopEndXYZs(line);
-  const double toMark = vecDist(foot.point, foot.mark);
-  CurveLoop way;
-  way.append(makeOwner<GLine>(atHeight(point, right.z), atHeight(foot.point, right.z)));
-  if (toMark > vecDist(right, left) || way.first()->approxLength() < vertexTolerance) return foot.isBehind;
-  if (toMark < vertexTolerance) return !liesBeforeCutLine(line, way).value_or(true);
-  return foot.isBehind != (StairsGRepUtils::intersectCurveLoops(way, line, true, true, false).size() % 2 == 1);
+  return overTop > vertexTolerance || (overTop > -vertexTolerance && place.distance > m_maxRailOffset) ||
+         place.isBehind;
 }
 
 PlaceOnRun StairsRunCutLines::findPlace(const OwnerArr<StairsRunCutLines>& runs, const XYZ& point) {
   PlaceOnRun nearest;
-  double least = 1e30;
   for (const Owner<StairsRunCutLines>& run : runs)
     for (const int line : {0, 1}) {
       const Line& cut = run->getLine(line);
-      const SideFoot foot = cut.extended ? findFootOnSide(point, cut) : SideFoot();
-      if (line == 0 && foot.distance >= least) break;
-      if (line == 0) least = foot.distance;
+      const PlaceAtCutLine place =
+          cut.extended ? findPlaceAtCutLine(point, cut.sides, *cut.extended) : PlaceAtCutLine();
+      if (line == 0 && !place.isNearerThan(nearest.place)) break;
+      if (line == 0) nearest.place = place;
       nearest.run = run.get();
-      nearest.distance = least;
-      nearest.isBehindLine[line] = run->liesBehind(point, foot, *cut.extended);
-      nearest.markOnSide[line] = foot.mark;
+      nearest.isBehindLine[line] = run->liesBehind(point, place);
+      nearest.markOnSide[line] = place.mark;
     }
   return nearest;
 }

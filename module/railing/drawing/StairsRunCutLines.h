@@ -1,5 +1,5 @@
 #pragma once
-#include "curves/CurveLoopCutting.h"
+#include "curves/cut/PlaceAtCutLine.h"
 #include "frame/StairsEnumerations.h"
 
 class StairsCutMarkInfo;
@@ -10,7 +10,7 @@ class StairsRunCutLines;
 // Where a point lies beside a run.
 struct PlaceOnRun {
   const StairsRunCutLines* run = nullptr;
-  double distance = 1e30;              // from its nearest side, in space
+  PlaceAtCutLine place;                // against the first line
   std::array<bool, 2> isBehindLine{};  // on the way up the run
   std::array<XYZ, 2> markOnSide;       // where that side crosses the lines
 };
@@ -43,14 +43,7 @@ class StairsRunCutLines {
                       const std::array<const CurveLoopPair*, 2>& outerBoundaries) const;
   const Line& getLine(int line) const { return m_lines[isDouble() ? line : 0]; }
 
-  // The place on a side of the run that is nearest in plan; its height tells the turns of a spiral apart.
-  struct SideFoot {
-    XYZ point, mark;  // the latter is where the line crosses that side
-    double distance = 1e30;
-    bool isBehind = false;
-  };
-  static SideFoot findFootOnSide(const XYZ& point, const Line& line);
-  bool liesBehind(const XYZ& point, const SideFoot& foot, const CurveLoop& line) const;
+  bool liesBehind(const XYZ& point, const PlaceAtCutLine& place) const;
 
   double m_runBottom, m_runTop, m_lowestCutElevation, m_maxRailOffset;
   std::array<Line, 2> m_lines;

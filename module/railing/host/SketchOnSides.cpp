@@ -9,6 +9,7 @@ OwnerArr<GCurve> prolongAlongSides(const Arr<const GCurve*>& sketch, const Arr<c
     Owner<GCurve> copy = curve->copy();
     const bool isOpen = vecDist(sketch.front()->getEnd(0), sketch.back()->getEnd(1)) > vertexTolerance;
     const std::array isFree{isOpen && curve == sketch.front(), isOpen && curve == sketch.back()};
+    std::array<std::optional<double>, 2> rests;  // of the shortest side beyond each end
     for (const GCurve* each : sides) {
       Owner<GCurve> side = each->copy();
       side->move({0, 0, curve->getEnd(0).z - side->getEnd(0).z});
@@ -18,15 +19,15 @@ OwnerArr<GCurve> prolongAlongSides(const Arr<const GCurve*>& sketch, const Arr<c
       const XYZ start = curve->evaluate(own.start);
       const bool runsAlike = vecDist(start, side->evaluate(there.start)) < vecDist(start, side->evaluate(there.end));
       const Interval ends = side->getEndParams();
-      if (isFree[0])
-        copy->setEndParam(0, std::min(copy->getEndParam(0),
-                                      own.start - (runsAlike ? there.start - ends.start : ends.end - there.end)));
-      if (isFree[1])
-        copy->setEndParam(
-            1, std::max(copy->getEndParam(1), own.end + (runsAlike ? ends.end - there.end : there.start - ends.start)));
+      const std::array gaps{own.start - curve->getEndParam(0), curve->getEndParam(1) - own.end};
+      const std::array restsHere{there.start - ends.start, ends.end - there.end};
+      for (const std::size_t end : {0, 1})
+        if (const double rest = restsHere[runsAlike ? end : 1 - end]; isFree[end] && gaps[end] < shortCurveTolerance)
+          rests[end] = std::min(rest, rests[end].value_or(rest));
       const XYZ onSide = side->evaluate(0.5, true);
       copy->move(onSide - copy->closestPoint(onSide, true).point);
     }
+    copy->boundCurve(copy->getEndParam(0) - rests[0].value_or(0), copy->getEndParam(1) + rests[1].value_or(0));
     copies.append(std::move(copy));
   }
   return copies;

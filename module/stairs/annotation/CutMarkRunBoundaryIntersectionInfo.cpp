@@ -63,12 +63,13 @@ RunAtMark::CutMarkRunBoundaryIntersectionInfo(const RunGeomInfo& run, const CutM
 }
 
 std::optional<RunAtMark::CutLineCrossings> RunAtMark::findCrossings(CutLine::Enum line) const {
-  CutLineCrossings found{extendCutLine(*m_mark.getStraightCutLine(line), shortCurveTolerance), {}, {}};
+  CutLineCrossings found{extendCutLine(*m_mark.getStraightCutLine(line), shortCurveTolerance), {}, {}, {}};
   for (const int side : {0, 1}) {
     const CurveLoopPair& boundary = m_run.getBoundary(side);
     auto crossing = intersectLoopWithLoopPair(*found.straight, boundary, true, !boundary.first->isOpen());
     if (!crossing) return warnAnd("create CutMarkRunBoundaryIntersectionInfo fails", std::nullopt);
     found.atCut[side] = crossing->on3DLoop;
+    found.sides[side] = cutCurveLoopPair(crossing->onPlanLoop, crossing->on3DLoop);
     found.onAllTurns[side] = std::move(crossing->allOn3DLoop);
   }
   return found;
@@ -230,25 +231,19 @@ RunAtMark::Zone RunAtMark::classifySupportBoundary(ElementId supportId, SupportB
   const SupportRunBoundaryRange& range = *findSupportRange(supportId);
   const CurveLoopPair& edge = range.support->getSideCurves(boundary);
   if (!edge.isValid()) return {};
-  const CurveLoop& straight = *m_cutLines[line]->straight;
-
-  if (isLengthwise(boundary)) {
-    // Carried on, it may cross a narrow round edge once more.
-    auto crossing = intersectLoopWithLoopPair(straight, edge, true, !edge.first->isOpen());
-    if (!crossing) crossing = intersectLoopWithLoopPair(straight, edge, false, !edge.first->isOpen());
-    if (!crossing) {
-      const std::optional<bool> isBefore = liesBeforeCutLine(straight, *edge.first);
-      return isBefore ? std::optional(*isBefore ? CutMarkZone::BeforeCut : CutMarkZone::AfterCut) : std::nullopt;
-    }
-    if (crossing->on3DLoop.isAtOrBefore({*edge.second, 0})) return CutMarkZone::AfterCut;
-    return crossing->on3DLoop.isAtOrAfter({*edge.second, 1}) ? CutMarkZone::BeforeCut : CutMarkZone::CrossesCut;
+  if (const auto at = findOnBoundary(m_cutLines[line]->straight.get(), edge)) {
+    const CurveLoopPosition start(*edge.second, 0), end(*edge.second, 1);
+    if (isLengthwise(boundary) ? start.isBefore(*at) && at->isBefore(end)
+                               : liesOnCutTurn(at->getPoint(), range.side, line))
+      return CutMarkZone::CrossesCut;
   }
-  if (const auto at = findOnBoundary(&straight, edge); at && liesOnCutTurn(at->getPoint(), range.side, line))
-    return CutMarkZone::CrossesCut;
-  // An end that lies beyond the boundary has the place of the boundary's end.
-  const CurveLoopPosition& cut = m_cutLines[line]->atCut[range.side];
-  const bool isBefore = boundary == SupportBoundary::Front ? range.start.isAtOrBefore(cut) : range.end.isBefore(cut);
-  return isBefore ? CutMarkZone::BeforeCut : CutMarkZone::AfterCut;
+  return placeBeside(getMidPoint(*edge.second), range.side, line);
+}
+
+CutMarkZone RunAtMark::placeBeside(const XYZ& point, int side, CutLine::Enum line) const {
+  const CutLineCrossings& cut = *m_cutLines[line];
+  return findPlaceAtCutLine(point, {&cut.sides[side], 1}, *cut.straight).isBehind ? CutMarkZone::AfterCut
+                                                                                  : CutMarkZone::BeforeCut;
 }
 
 RunAtMark::Zone RunAtMark::classifySupportFace(ElementId supportId, CutLine::Enum line, const Face& face) const {
@@ -260,24 +255,9 @@ RunAtMark::Zone RunAtMark::classifySupportFace(ElementId supportId, CutLine::Enu
   Arr<XYZ> points;
   if (const auto crossing = intersectLoopWithLoopPair(*m_cutLines[line]->straight, outline, true, true))
     for (const CurveLoopPosition& at : crossing->allOn3DLoop) points.append(at.getPoint());
-  return crossesAtCut(points, range.side, line) ? CutMarkZone::CrossesCut : classifyUncrossedFace(range, line, face);
-}
-
-// By the place of the boundary beside it.
-RunAtMark::Zone RunAtMark::classifyUncrossedFace(const SupportRunBoundaryRange& range, CutLine::Enum line,
-                                                 const Face& face) const {
+  if (crossesAtCut(points, range.side, line)) return CutMarkZone::CrossesCut;
   const std::optional<SurfacePoint> inside = face.evaluateAtCenterOfEnvelope();
-  const CurveLoopPair& side = range.support->getLeftSideCurves();
-  const GCurve* nearest = inside && side.isValid() ? findNearestCurveByPoint(*side.first, inside->point) : nullptr;
-  if (!nearest) return {};
-  CurveLoop across;
-  across.append(
-      makeOwner<GLine>(atHeight(nearest->closestPoint(inside->point, true).point, inside->point.z), inside->point));
-  const CurveLoopPair& boundary = m_run.getBoundary(range.side);
-  const auto beside = intersectLoopWithLoopPair(across, boundary, false, !boundary.first->isOpen());
-  if (!beside) return {};
-  return beside->on3DLoop.isAtOrBefore(m_cutLines[line]->atCut[range.side]) ? CutMarkZone::BeforeCut
-                                                                            : CutMarkZone::AfterCut;
+  return inside ? std::optional(placeBeside(inside->point, range.side, line)) : std::nullopt;
 }
 
 std::optional<CutLinePair> RunAtMark::cutSupportLoops(ElementId supportId, SupportBoundary::Enum boundary) const {
@@ -299,12 +279,9 @@ std::optional<CutLinePair> RunAtMark::cutSupportBoundaryAtCutLine(ElementId supp
   const CurveLoop& straight = *m_cutLines[line]->straight;
   std::optional<CutLinePair> parts = cutCurveLoopByCutLine(straight, edge);
   if (!parts || !parts->before->hasLength() || !parts->after->hasLength()) parts = {edge.clone(), nullptr};
-  std::optional<bool> startsBefore = liesBeforeCutLine(straight, *parts->before->first);
-  if (!startsBefore && parts->after)  // it starts a hair beside the line
-    if (const std::optional<bool> endsBefore = liesBeforeCutLine(straight, *parts->after->first))
-      startsBefore = !*endsBefore;
-  if (!startsBefore) return {};
-  if (!*startsBefore) std::swap(parts->before, parts->after);
+  const int side = findSupportRange(supportId)->side;
+  if (placeBeside(getMidPoint(*parts->before->second), side, line) == CutMarkZone::AfterCut)
+    std::swap(parts->before, parts->after);
   return parts;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include <map>
 
+#include "curves/cut/PlaceAtCutLine.h"
 #include "stairs/annotation/CutMark.h"
 
 class SupportGeomInfo;
@@ -44,6 +45,7 @@ class CutMarkRunBoundaryIntersectionInfo {
     Owner<CurveLoop> straight;  // a trifle longer, so that it surely reaches the outer edges of the supports
     OnBothSides atCut;
     std::array<Arr<CurveLoopPosition>, 2> onAllTurns;
+    std::array<CutLinePair, 2> sides;  // the boundaries before and behind it
   };
   struct SupportRunBoundaryRange {
     const SupportGeomInfo* support;
@@ -61,7 +63,8 @@ class CutMarkRunBoundaryIntersectionInfo {
   bool liesOnCutTurn(const XYZ& point, int side, CutLine::Enum line) const;
   // At least two different ones of the points do.
   bool crossesAtCut(const Arr<XYZ>& points, int side, CutLine::Enum line) const;
-  Zone classifyUncrossedFace(const SupportRunBoundaryRange& range, CutLine::Enum line, const Face& face) const;
+  // Of a place that the line does not cross.
+  CutMarkZone placeBeside(const XYZ& point, int side, CutLine::Enum line) const;
   std::optional<CutPieces<Face>> splitTreadFaceAtCutLine(int tread, const Face& face, CutLine::Enum line) const;
   std::optional<CutPieces<Face>> splitWoundTop(ElementId supportId, const Face& face) const;
   std::optional<CutLinePair> cutSupportBoundaryAtCutLine(ElementId supportId, SupportBoundary::Enum boundary,

@@ -256,12 +256,10 @@ double ComponentTreads::fillerDepth(int index) const {
 }
 
 Err ComponentTreads::describeFiller(int index, const Offsets& offsets, double slant, FillerRecord& filler,
-                                    const FillerRecord* below) const {
+                                    const SharedSides& beside) const {
   Owner<CurveLoop> outline;
   if (const Err err = makeOutline(index, CurveHistType::fillerOutline, offsets, false, false, outline)) return err;
-  SharedSides sides;
-  if (below) sides.add(*below->outline.loop);
-  sides.giveTo(*outline);
+  beside.giveTo(*outline);
   filler = {.index = index,
             .height = m_component.getHeightAtRiserNew(index),
             .thickness = m_component.getTreadThickness(),
@@ -275,17 +273,42 @@ Err ComponentTreads::describeFiller(int index, const Offsets& offsets, double sl
   return markRisers(index, {.front = slant}, filler.outline);
 }
 
+ComponentTreads::Offsets ComponentTreads::fillerOffsetsOf(int index, bool* isSlanted) const {
+  Offsets offsets = offsetsOf(index, m_slant, false, false, isSlanted);
+  if (index == m_numTreads - 1 && m_next)
+    offsets.rear = offsetsOf(index, firstSlantOf(*m_next, m_next->getNosingProfileLoop().get()), false, false).rear +
+                   (m_component.hasMonolithicSupport() ? 0 : reachUnderNext);
+  return offsets;
+}
+
+// The blocks of runs that a landing lies between. The landing follows them, for they know nothing of each other.
+SharedSides ComponentTreads::sidesBesideLanding() const {
+  SharedSides sides;
+  const ComponentNeighbours neighbours(m_component);
+  LocalGeomGenerator names;
+  const auto add = [&](const StairsRunAndLanding& run, bool isBelow) {
+    const ComponentTreads treads(run, {names});
+    const int index = isBelow ? treads.m_numTreads - 1 : 0;
+    Owner<CurveLoop> outline;
+    if (treads.m_numTreads > 0 &&
+        !treads.makeOutline(index, CurveHistType::fillerOutline, treads.fillerOffsetsOf(index), false, false, outline))
+      sides.add(*outline);
+  };
+  for (const StairsRunAndLanding* run : neighbours.previous) add(*run, true);
+  for (const StairsRunAndLanding* run : neighbours.next) add(*run, false);
+  return sides;
+}
+
 Err ComponentTreads::describeFillers(Arr<FillerRecord>& fillers) const {
   const bool bearsNosings =
       m_nosingProfile && !m_component.hasTread() && !m_component.hasRiser() && m_component.hasMonolithicSupport();
+  SharedSides beside =
+      m_component.isLanding() && !m_component.hasMonolithicSupport() ? sidesBesideLanding() : SharedSides();
   for (int i = 0; i < m_numTreads; ++i) {
     bool isSlanted = true;
-    Offsets offsets = offsetsOf(i, m_slant, false, false, &isSlanted);
-    if (i == m_numTreads - 1 && m_next)
-      offsets.rear = offsetsOf(i, firstSlantOf(*m_next, m_next->getNosingProfileLoop().get()), false, false).rear +
-                     (m_component.hasMonolithicSupport() ? 0 : reachUnderNext);
+    const Offsets offsets = fillerOffsetsOf(i, &isSlanted);
     FillerRecord filler;
-    Err err = describeFiller(i, offsets, isSlanted ? m_slant : 0, filler, fillers.empty() ? nullptr : &fillers.back());
+    Err err = describeFiller(i, offsets, isSlanted ? m_slant : 0, filler, beside);
     if (!err && bearsNosings) {
       Owner<CurveLoop> outline;
       err = makeTreadOutline(i, false, outline);
@@ -293,6 +316,8 @@ Err ComponentTreads::describeFillers(Arr<FillerRecord>& fillers) const {
     }
     if (err == ErrCode::nothingToBuild) continue;
     if (err) return err;
+    beside = {};
+    beside.add(*filler.outline.loop);
     fillers.append(std::move(filler));
   }
   return ErrCode::ok;

@@ -26,10 +26,9 @@ class ComponentTreads {
   struct Offsets {
     double front = 0, rear = 0;
   };
-  // `ErrCode::nothingToBuild` for a tread without area. The block shares the corners of the one below, if that is
-  // given.
+  // `ErrCode::nothingToBuild` for a tread without area.
   Err describeFiller(int index, const Offsets& offsets, double slant, FillerRecord& filler,
-                     const FillerRecord* below = nullptr) const;
+                     const SharedSides& beside = {}) const;
 
   // The riser behind the last tread: the given profile, else that of the type, moved up the run and upwards.
   Err makeRearRiserProfile(const CurveLoop* customProfile, int index, const XYZ& shift, TreadProfile& profile) const;
@@ -39,6 +38,8 @@ class ComponentTreads {
   Err makeOutline(int index, int curveType, const Offsets& offsets, bool treadOutline, bool notchAtEnds,
                   Owner<CurveLoop>& outline) const;
   Err makeTreadOutline(int index, bool notchAtEnds, Owner<CurveLoop>& outline) const;
+  Offsets fillerOffsetsOf(int index, bool* isSlanted = nullptr) const;
+  SharedSides sidesBesideLanding() const;
   Err markRisers(int index, const Slants& slants, MarkedOutline& outline) const;
   Err markNosings(int index, MarkedOutline& outline) const;
   Slants slantsOf(int index) const;

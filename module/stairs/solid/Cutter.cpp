@@ -559,21 +559,19 @@ Err createCutterGeometry(const StairsRunAndLanding& component, const Arr<FillerR
     Owner<Geometry> piece = build.newGeometry();
     if (builder.createComponentCutterGeom(other, *piece) != ErrCode::ok) return ErrCode::failed;
     showIntermediateSolid(*piece, "CutterGeom_OneRunInfo", "oneCutterGeom_OneRunInfo_%I64d_%d", component.getId(), i);
-    cutter.push_back({std::move(piece), other.isRun() || component.isLanding()});
+    cutter.push_back(std::move(piece));
   }
   return ErrCode::ok;
 }
 
 // The first part of the cutter is the component's own.
 static Err cutFiller(Geometry& filler, Cutter& cutter, const StairsRunAndLanding& component) {
-  std::optional<WoundParts> wound = cutter.empty() ? std::nullopt : splitAtSpiralSteps(*cutter[0].solid, component);
+  std::optional<WoundParts> wound = cutter.empty() ? std::nullopt : splitAtSpiralSteps(*cutter[0], component);
   Geometry space;
-  for (CutterPart& part : std::span(cutter).subspan(wound ? 1 : 0))
-    if (booleanSolidsAbsorbSecondOperand(wound ? wound->endNear(*part.solid) : space, *part.solid,
-                                         BooleanKind::Union) &&
-        part.isNeeded)
+  for (Owner<Geometry>& part : std::span(cutter).subspan(wound ? 1 : 0))
+    if (booleanSolidsAbsorbSecondOperand(wound ? wound->endNear(*part) : space, *part, BooleanKind::Union))
       return ErrCode::failed;
-  showIntermediateSolid(wound ? *cutter[0].solid : space, "CutterGeom", "oneCutterGeom_%I64d", component.getId());
+  showIntermediateSolid(wound ? *cutter[0] : space, "CutterGeom", "oneCutterGeom_%I64d", component.getId());
   showIntermediateSolid(filler, "CutterGeom", "oneCutterGeom_Filler_%I64d", component.getId());
   return wound ? wound->intersect(filler, WoundParts::First::Steps, filler)
                : booleanSolidsAbsorbSecondOperand(filler, space, BooleanKind::Common);
@@ -594,7 +592,7 @@ static double computeBearingArea(const Geometry& body, const StairsRunAndLanding
 
 Err KeptBody::intersect(Geometry& filler, Cutter cutter, const StairsRunAndLanding& component) {
   std::string operands = toBytes({component.getCutPlaneElev()});
-  for (const CutterPart& part : cutter) operands += toBytes({storeObject(*part.solid)});
+  for (const Owner<Geometry>& part : cutter) operands += toBytes({storeObject(*part)});
   if (m_body && operands == m_operands) {
     filler.clear();
     filler.transferContent(*m_body->copy());

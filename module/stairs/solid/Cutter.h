@@ -7,11 +7,7 @@ class StairsRunAndLanding;
 
 // The space that the monolithic bodies of a component and of its neighbours may fill, one solid for each of them; see
 // CutterPieces.h.
-struct CutterPart {
-  Owner<Geometry> solid;
-  bool isNeeded = true;  // a run can do without the little of it that lies over a landing
-};
-using Cutter = std::vector<CutterPart>;
+using Cutter = std::vector<Owner<Geometry>>;
 
 // For the fillers of the component, whose step is the generator.
 Err createCutterGeometry(const StairsRunAndLanding& component, const Arr<FillerRecord>& fillers,

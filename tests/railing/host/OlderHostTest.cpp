@@ -141,6 +141,17 @@ TEST_F(OlderHostTest, ASketchRisesWithTheFlightsAndIsLevelOverTheLanding) {
             "(4,6,4)-(4,4.5,4)-(4,1.5,2.5)-(4,1,2.5) (4,1,2)-(3,1,2)-(1.2,1,1.1)-(0,1,0.5)-(-2,1,0.5)");
 }
 
+// The line between the flights is a side of both, and that of the upper one is the longer.
+TEST_F(OlderHostTest, WithoutAWellARailingClimbsTheFirstFlightToo) {
+  sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
+  sketch().run(GLine({3, 3, 0}, {-1, 3, 0}));
+  finish();
+  EXPECT_EQ(show(layOn(stairs(), polyline({{0, 1.5, 0}, {3, 1.5, 0}, {-1, 1.5, 0}}))),
+            "(0,1.5,0.4444)-(3,1.5,1.7778) (3,1.5,2.2222)-(-1,1.5,4)");
+  EXPECT_EQ(show(layOn(stairs(), polyline({{1.5, 1.5, 0}, {3, 1.5, 0}, {-1, 1.5, 0}}))),
+            "(1.5,1.5,1.1111)-(3,1.5,1.7778) (3,1.5,2.2222)-(-1,1.5,4)");
+}
+
 TEST_F(OlderHostTest, BalustersStandOnTheTreads) {
   drawStraight();
   finishWithRailings(BarRailingType(document).id);

@@ -1,0 +1,19 @@
+#pragma once
+#include <span>
+
+#include "curves/CurveLoopCutting.h"
+
+// Where a place beside a run lies against a cut line across it.
+struct PlaceAtCutLine {
+  XYZ mark;                // where the line crosses the nearest side of the run
+  double distance = 1e30;  // from that side, in plan
+  double climb = 0;        // from the place to that side, up or down
+  bool isBehind = false;   // on the way up the run
+
+  // Of sides that lie over each other the one at the height of the place is nearer.
+  bool isNearerThan(const PlaceAtCutLine& other) const;
+};
+
+// Each side of the run is given as its parts before and behind the line; either may be missing. The line may lie aslant
+// or bend, and the turns of a spiral may pass over it.
+PlaceAtCutLine findPlaceAtCutLine(const XYZ& point, std::span<const CutLinePair> sides, const CurveLoop& line);

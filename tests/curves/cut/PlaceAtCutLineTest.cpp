@@ -1,0 +1,76 @@
+#include "curves/cut/PlaceAtCutLine.h"
+
+#include <gtest/gtest.h>
+
+#include "curves/HelixFromArc.h"
+#include "fixtures/Loops.h"
+
+namespace {
+
+struct Place {
+  const char* where;
+  XYZ point;
+  bool isBehind;
+};
+
+void expectPlaces(const std::vector<CurveLoopPair>& sides, const CurveLoop& line, const std::vector<Place>& places) {
+  std::vector<CutLinePair> cut;
+  for (const CurveLoopPair& side : sides) cut.push_back(cutCurveLoopByCutLine(line, side).value());
+  for (const Place& place : places)
+    EXPECT_EQ(findPlaceAtCutLine(place.point, cut, line).isBehind, place.isBehind) << place.where;
+}
+
+CurveLoopPair pairOf(const std::vector<XYZ>& corners) {
+  CurveLoopPair pair{makeOwner<CurveLoop>(), makeOwner<CurveLoop>()};
+  for (std::size_t i = 1; i < corners.size(); ++i) {
+    pair.first->append(makeOwner<GLine>(atHeight(corners[i - 1], 0), atHeight(corners[i], 0)));
+    pair.second->append(makeOwner<GLine>(corners[i - 1], corners[i]));
+  }
+  return pair;
+}
+
+TEST(PlaceAtCutLine, IsToldAlsoBesideALineThatLiesAslant) {
+  expectPlaces({pairOf({{0, 2, 0}, {10, 2, 5}}), pairOf({{0, -2, 0}, {10, -2, 5}})},
+               polyline({{7, -3, 2.5}, {7, -2, 2.5}, {3, 2, 2.5}, {3, 3, 2.5}}),
+               {{"outside", {2, 2.5, 1}, false},
+                {"outside", {4, 2.5, 2}, true},
+                {"on the treads", {5, -0.5, 2.5}, false},
+                {"on the treads", {5, 0.5, 2.5}, true},
+                {"across the line from its side", {4, 0.5, 2}, false},
+                {"across the line from its side", {6, -0.5, 3}, true},
+                {"beside the end of the line", {3, 1.5, 1.5}, false}});
+}
+
+// Though the line is longer than a turn is high.
+TEST(PlaceAtCutLine, IsThatOnItsOwnTurnOfASpiral) {
+  constexpr double radius = 4, risePerTurn = 3, at = 0.1;
+  const Owner<GArc> arc = levelArc({}, radius, -pi, 5 * pi);
+  CurveLoopPair side{makeOwner<CurveLoop>(), makeOwner<CurveLoop>()};
+  side.second->append(generateHelixFromArc(*arc, 0, 3 * risePerTurn));
+  side.first->append(arc->copy());
+  const auto outside = [&](int turn) {
+    return XYZ(4.9 * std::cos(at), 4.9 * std::sin(at), risePerTurn * (turn + 0.5 + at / twoPi));
+  };
+  const double height = 1.5 * risePerTurn;
+  expectPlaces(
+      {side}, polyline({{1, 0, height}, {4, 0, height}, {5, 0.8, height}}),
+      {{"under it", outside(0), false}, {"before the line", outside(1), false}, {"over it", outside(2), true}});
+}
+
+TEST(PlaceAtCutLine, IsThatOfTheLegAtItsHeight) {
+  expectPlaces({pairOf({{0, 0, 0}, {6, 0, 3}, {6, 6, 6}, {0, 6, 9}, {0, 0, 12}, {6, 0, 15}})},
+               polyline({{3, -1, 1.5}, {3, 2, 1.5}}),
+               {{"before it", {2, -0.2, 1}, false}, {"over that", {2, -0.2, 13}, true}});
+}
+
+// It reaches over the well to the other leg.
+TEST(PlaceAtCutLine, IsThatOnItsOwnLegAtANarrowWell) {
+  expectPlaces({pairOf({{0, 0, 0}, {6, 0, 3}, {6, 0.4, 4}, {0, 0.4, 7}})},
+               polyline({{3, -3, 1.5}, {3, 0, 1.5}, {3.2, 0.6, 1.5}}),
+               {{"before it", {2.8, 0.1, 1.4}, false},
+                {"behind it", {3.5, 0.1, 1.7}, true},
+                {"on the other leg", {3.1, 0.25, 5.5}, true},
+                {"on the other leg", {3.1, 0.6, 5.5}, true}});
+}
+
+}  // namespace
