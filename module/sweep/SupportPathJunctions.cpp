@@ -128,14 +128,13 @@ Owner<Plane> makeMitrePlane(const SupportCurveEnd& leader, const SupportCurveEnd
   return makeOwner<Plane>(*left, normal);
 }
 
-// Where the paths cross in plan; they end apart when a short support lies between them. The steps of a run end where its
-// path does, and so does the support, not a hair beside them.
+// Where the paths end. When a short support lies between them they end apart, and would cross further on.
 Owner<Plane> makeBendPlane(const SupportCurveEnd& leader, const SupportCurveEnd& follower) {
   XYZ origin = leader.point();
-  const auto crossing = findDrawnCornerInPlan(*leader.curve, *follower.curve, origin);
-  const double away = crossing ? vecLength2d(crossing->point - origin) : 0;
-  if (away > drawingTolerance &&
-      away <= vecLength2d(follower.point() - origin) + leader.body.width() + follower.body.width())
+  const double apart = vecLength2d(follower.point() - origin);
+  const auto crossing =
+      apart > drawingTolerance ? findDrawnCornerInPlan(*leader.curve, *follower.curve, origin) : std::nullopt;
+  if (crossing && vecLength2d(crossing->point - origin) <= apart + leader.body.width() + follower.body.width())
     origin = crossing->point;
   for (const SupportCurveEnd* at : {&leader, &follower})
     origin += at->planDirection() * lengthLackingUnderNextTreads(*at, origin);

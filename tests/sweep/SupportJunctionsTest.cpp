@@ -59,6 +59,7 @@ TEST(SupportJunctions, BothSupportsOfAJointAgreeOnWhereItIs) {
       {"only the slope changes", false, {4, 0, 2}, {4, 0, 0}, 0, 0},
       {"a slight bend", false, {4, 0, 2}, {4, 1, 0}, 0, 0},
       {"a slight bend, drawn a hair behind the last riser", false, {4, 0, 2}, {4, 1, 0}, 0, 0, {1e-4, 0, 0}},
+      {"a slighter one, drawn a hair beside it", false, {4, 0, 2}, {4, 0.1, 0}, 0, 1e-3, {0, 1e-3, 0}},
       {"a carriage reaches under the landing", true, {4, 0, 2}, {4, 1, 0}, width, width},
       {"a corner", false, {4, 0, 2}, {0, 4, 0}, -width, 0},
       {"a carriage runs through it", true, {4, 0, 2}, {0, 4, 0}, width, 0},
@@ -66,7 +67,8 @@ TEST(SupportJunctions, BothSupportsOfAJointAgreeOnWhereItIs) {
   for (const auto& c : cases)
     for (const double sense : {1., -1.}) {
       SCOPED_TRACE(testing::Message() << c.name << sense);
-      const GLine below(-c.rise, {}), beyond(c.apart, c.apart + XYZ(c.ahead.x, c.ahead.y * sense, 0));
+      const auto mirror = [&](const XYZ& point) { return XYZ(point.x, point.y * sense, 0); };
+      const GLine below(-c.rise, {}), beyond(mirror(c.apart), mirror(c.apart + c.ahead));
       const ProfileBounds body = getSupportBounds(sense > 0 ? 0 : 1, c.isCarriage, width, depth);
       SupportCurveEnd top{&below, 1, body, true, c.isCarriage, run};
       if (c.isCarriage) top.nextTreads = 0;

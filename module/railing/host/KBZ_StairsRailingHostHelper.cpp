@@ -34,8 +34,12 @@ Arr<CurveId> collectCurveIds(const Arr<const GCurve*>& curves) {
   return ids;
 }
 
+// Where flights lie a hair aside of each other, a path has pieces that are shorter than the drawing is exact.
 bool overlapOneByOne(const Arr<const GCurve*>& a, const Arr<const GCurve*>& b) {
-  return std::ranges::equal(a, b, [](const GCurve* p, const GCurve* q) { return !findDrawnOverlaps(*p, *q).empty(); });
+  return std::ranges::equal(a, b, [](const GCurve* p, const GCurve* q) {
+    const double tolerance = std::min({drawingTolerance, p->approxLength() / 2, q->approxLength() / 2});
+    return !findDrawnOverlaps(*p, *q, tolerance).empty();
+  });
 }
 
 void appendSolidBaseAtoms(const Element* element, Arr<Atom>& parents) {

@@ -416,6 +416,17 @@ TEST(RailingsOnStairs, GoAlongWithAMirrorAndACopy) {
   expectRailingsFollow(house.document, *house.document.get<StairsElement>(copies[house.stairsId]));
 }
 
+// Their paths have a piece there that is as short.
+TEST(RailingsOnStairs, GoAlongWithAMirrorOfFlightsAHairAside) {
+  HouseWithRailings house({.turns = {FlightPlan::Straight}, .height = 4});
+  house.editInMode([&] { transformElements(house.document, {house.runs[1]}, shiftBy({0, 0.004, 0})); });
+  ASSERT_GT(house.railing(0).getPath().count(), 3);
+  Trf mirror;
+  mirror.setToMirror({}, {0.6, 0.8, 0});
+  house.edit([&] { transformElements(house.document, {house.stairsId}, mirror); });
+  expectRailingsFollow(house);
+}
+
 TEST(RailingsOnStairs, GoAlongAlsoWhenTheyKeepAPathOfTheirOwn) {
   HouseWithRailings house(lowStraight);
   BaseRailing& railing = house.railing(0);
