@@ -109,8 +109,10 @@ class JointCutter {
     const double cosine = vecDot(outwards, m_other.curve->unitTangent(m_result.otherParam));
     constexpr double nearlyParallel = 0.85;
     if (isSloped && std::abs(cosine) > nearlyParallel) return;
+    const double length = std::max(m_self.curve->approxLength(), m_other.curve->approxLength());
+    const bool isBlunt = cosine * length > drawingTolerance;  // not what is drawn as a right angle
     double outer = m_settings.bounds.maxX, opposite = -m_settings.bounds.minX;
-    if (cosine > almostZero) std::swap(outer, opposite);
+    if (isBlunt) std::swap(outer, opposite);
     if (outer > almostZero) setOuterParam(meetOffsetCurves(outer));
     if ((!isSloped || m_settings.keepsBothEdges) && opposite > almostZero)
       m_result.secondOuterParam = meetOffsetCurves(-opposite).value_or(m_result.thisParam);

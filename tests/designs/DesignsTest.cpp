@@ -40,11 +40,6 @@ const Law laws[] = {
 };
 constexpr const char* made = "made";  // the law that comes before all others
 
-// Not held yet: the default range leaves these shapes and laws out.
-constexpr std::pair<std::string_view, std::string_view> notHeldYet[] = {
-    {"winders at post", "drawn"},
-};
-
 struct Range {
   int firstSeed = setting("DESIGN_SEED", 1), numSeeds = setting("DESIGN_SEEDS", static_cast<int>(allShapes().size()));
   bool isLong = std::getenv("DESIGN_SEED") != nullptr;
@@ -80,10 +75,6 @@ std::vector<Breach> breachesOf(int seed, const Shape& shape, const Range& range)
         (range.isLong || &law == &laws[static_cast<std::size_t>(seed) % std::size(laws)]))
       if (std::string faults = law.findFaults(design, *document); !faults.empty())
         breaches.push_back({law.name, std::move(faults)});
-  if (!range.isLong)
-    std::erase_if(breaches, [&](const Breach& breach) {
-      return std::ranges::count(notHeldYet, std::pair<std::string_view, std::string_view>(shape.name, breach.law)) > 0;
-    });
   if (document && !breaches.empty() && !range.pictures.empty())
     drawPictures(*document, range.pictures + "/" + shape.name + std::to_string(seed));
   return breaches;

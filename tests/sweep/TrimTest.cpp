@@ -14,6 +14,8 @@ TEST(JointTrim, CutsWhereCarriersOrHeightLinesCross) {
     bool continuous, shifted, consumed;
   } cases[] = {
       {"left turn", {0, 0, 0}, {9, 0, 0}, {10, -1, 0}, {10, 5, 0}, 10, 1, 10.1, false, true, false},
+      {"left turn a hair flat", {0, 0, 0}, {9, 0, 0}, {10 - 5e-9, -1, 0}, {10 + 25e-9, 5, 0}, 10, 1, 10.1, false, true,
+       false},
       {"right turn", {0, 0, 0}, {10, 0, 0}, {10, 0, 0}, {10, -5, 0}, 10, 0, 9.9, false, false, false},
       {"straight on", {0, 0, 2}, {4, 0, 2}, {4, 0, 2}, {8, 0, 2}, 4, 0, 4, true, false, false},
       {"one slope", {0, 0, 0}, {4, 0, 2}, {4, 0, 2}, {8, 0, 4}, 4, 0, 4, true, false, false},
@@ -27,7 +29,7 @@ TEST(JointTrim, CutsWhereCarriersOrHeightLinesCross) {
     SCOPED_TRACE(c.name);
     const GLine a(atHeight(c.a0, 0), atHeight(c.a1, 0)), b(atHeight(c.b0, 7), atHeight(c.b1, 7));
     const JointTrim trim =
-        computeCurveTrimParams({&a, {c.a0.z, c.a1.z}}, 1, {&b, {c.b0.z, c.b1.z}}, {{-0.1, 0.1, -1, 0}});
+        computeCurveTrimParams({&a, {c.a0.z, c.a1.z}}, 1, {&b, {c.b0.z, c.b1.z}}, {{-0.2, 0.1, -1, 0}});
     EXPECT_NEAR(trim.thisParam, c.here, 1e-9);
     EXPECT_NEAR(trim.otherParam, c.there, 1e-9);
     EXPECT_NEAR(trim.outerParam, c.outer, 1e-9);

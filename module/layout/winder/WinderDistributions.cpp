@@ -177,7 +177,9 @@ WinderAlgorithmResult SinglePtBRGenerator::generateRisers(Arr<GLine>& risers) {
                                                   : (m_base.corners[0].turnAfter + m_base.corners[1].turnAfter) / 2 - 1;
     const auto aim = computeSinglePoint(m_base.corners[corner], first, last);
     if (!aim) return Failed;
-    for (int k = first; k <= last; ++k) risers.append(GLine(m_baseLinePoints[k], *aim));
+    const XYZ betweenThem = keepOutOfRun(*aim, first, last);
+    for (int k = first; k <= last; ++k)
+      risers.append(GLine(m_baseLinePoints[k], k == first || k == last ? *aim : betweenThem));
   }
   return Success;
 }
@@ -186,4 +188,15 @@ std::optional<XYZ> SinglePtBRGenerator::computeSinglePoint(const Corner& corner,
   const auto meeting = lineXline(lineAcross(corner.firstCurveIndex, m_baseLinePoints[first]),
                                  lineAcross(corner.secondCurveIndex, m_baseLinePoints[last]));
   return meeting ? std::optional(meeting->point) : std::nullopt;
+}
+
+// Where the first and the last riser cross a little before one of them leaves the run, the others would cross there
+// too, and lead to where it leaves the run instead.
+XYZ SinglePtBRGenerator::keepOutOfRun(const XYZ& aim, int first, int last) const {
+  for (const int end : {first, last}) {
+    const GLine riser(m_baseLinePoints[end], aim);
+    const auto inner = intersectRiserWithChain(riser, m_interior.curves);
+    if (inner && inner->param > riser.getEndParam(1)) return inner->point;
+  }
+  return aim;
 }

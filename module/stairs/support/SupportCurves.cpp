@@ -108,7 +108,8 @@ Err StairsSupportSide3DBoundaryCurveGStep::generate(StairsSupport& support) {
                       path ? "Support profile widith is too short." : "No support path curve loop.");
   std::array<Owner<GCurve>, 2> sides{makeSupportSideCurve(*path, section, 0), makeSupportSideCurve(*path, section, 1)};
   if (!sides[0] || !sides[1]) return ErrCode::ok;
-  for (Owner<GCurve>& side : sides) trimSupportSide(*side, support);
+  if (!support.getIsShort())  // its neighbours leave nothing of it
+    for (Owner<GCurve>& side : sides) trimSupportSide(*side, support);
 
   for (const int boundary : {SupportBoundary::Left, SupportBoundary::Right}) {
     auto loop = makeOwner<CurveLoop>();

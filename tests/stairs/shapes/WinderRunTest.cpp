@@ -436,4 +436,27 @@ TEST_F(WinderRunTest, AFilletMayBeAsNarrowAsItsStringerIsThick) {
   EXPECT_FALSE(HasFailure()) << "drawn";
 }
 
+// The square risers at the ends of its winding part cross a little before one of them leaves the run.
+TEST_F(WinderRunTest, ItsRisersToOnePointDoNotCross) {
+  dropSupports();
+  const struct {
+    double turn;
+    int numTreads[2];  // on the legs
+  } cases[] = {{95, {6, 3}}, {95, {4, 7}}, {100, {4, 5}}, {100, {7, 3}}, {110, {5, 6}}};
+  for (const auto& [turn, numTreads] : cases) {
+    SCOPED_TRACE(testing::Message() << turn << " degrees, " << numTreads[0] << " and " << numTreads[1] << " treads");
+    const double angle = turn * pi / 180, depth = stairs->getActualTreadDepth();
+    const XYZ corner(depth * numTreads[0], 0, 0);
+    const XYZ end = corner + XYZ(std::cos(angle), std::sin(angle), 0) * (depth * numTreads[1]);
+    StairsRun* run = nullptr;
+    edit([&, numRisers = numTreads[0] + numTreads[1] + 1] {
+      run = StairsRun::CreateWinderRun(&document, stairs->getId(), polyline({{}, corner, end}).relinquishCurves(),
+                                       Justification::Center, StairsWinderStyle::SinglePoint, false, false);
+      run->setTopElevation(numRisers * run->getActualRiserHeight());
+    });
+    ASSERT_FALSE(HasFailure()) << document.reportedFailures().back()->getDescriptionText().c_str();
+    edit([&] { document.deleteElementAndChildren(run->getId()); });
+  }
+}
+
 }  // namespace

@@ -407,6 +407,15 @@ TEST(SupportsMeet, WithoutAWordAtANewLanding) {
   EXPECT_EQ(testing::PrintToString(takeWarnings()), "{}");
 }
 
+// Its neighbours leave no room for the support of a short edge.
+TEST(SupportsMeet, WithoutAWordAtAShortEdge) {
+  SupportMeetings stairs;
+  stairs.useCarriages();
+  takeWarnings();
+  stairs.addTurn(0.7, 0.06, 0.05);
+  EXPECT_EQ(testing::PrintToString(takeWarnings()), "{}");
+}
+
 // Dragging the free end of a run turns it by a hair more than a drawing allows.
 TEST(SupportsMeet, NoneClosesTheWayToARunThatWasTurned) {
   for (const double angle : {0.001, 0.02, -0.2}) {
