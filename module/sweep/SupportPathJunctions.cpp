@@ -259,9 +259,8 @@ Owner<Surface> makeSupportJoinCut(const SupportCurveEnd& self, const SupportCurv
 }
 
 bool formCorner(const SupportCurveEnd& self, const SupportCurveEnd& other) {
-  constexpr double slightBend = 0.85, wayBack = -0.995;
-  const double turn = vecDot(walkingDirection(self, true), walkingDirection(other, false));
-  return turn <= slightBend && turn >= wayBack;
+  constexpr double slightBend = 0.85;
+  return vecDot(walkingDirection(self, true), walkingDirection(other, false)) <= slightBend && !runsBack(self, other);
 }
 
 bool missesLandingCarriage(const SupportCurveEnd& run, const SupportCurveEnd& landing) {
@@ -334,7 +333,8 @@ int findSupportSense(const SupportCurveEnd& self, const SupportCurveEnd& other) 
 }
 
 bool runsBack(const SupportCurveEnd& self, const SupportCurveEnd& other) {
-  return findSupportSense(self, other) && vecDot(walkingDirection(self, true), walkingDirection(other, false)) <= 0;
+  constexpr double wayBack = -0.995;
+  return vecDot(walkingDirection(self, true), walkingDirection(other, false)) < wayBack;
 }
 
 bool coverEachOther(const SupportCurveEnd& self, const SupportCurveEnd& other) {
