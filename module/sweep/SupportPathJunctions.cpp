@@ -5,6 +5,11 @@
 #include "Tarvek/Vectors.h"
 #include "curves/DrawnCurves.h"
 
+// Where two supports meet is found from the joint as a whole, in one order, so that both end on one surface.
+//
+// It would be simpler to cut each corner by the plane that halves it. But a support that climbs and a level one are cut
+// by it at different heights, and the carriage of a flight has to reach on under the next treads.
+
 ProfileBounds getSupportBounds(int side, bool isCarriage, double width, double depth) {
   const double left = side >= 2 ? -width / 2 : (side == 0) != isCarriage ? -width : 0;
   return {left, left + width, -depth, 0};

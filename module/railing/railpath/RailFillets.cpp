@@ -10,6 +10,11 @@
 #include "railing/railpath/RailJoint.h"
 #include "railing/railpath/RailPathLoops.h"
 
+// Each corner is rounded by itself, and stays sharp where the fillet would take what the next corner needs.
+//
+// It would be simpler to round one after the other as far as the curves reach. But of a short level piece between two
+// flights the first fillet would then leave no room for the mitre at its other end.
+
 using namespace StairsRailingGeometryUtils;
 
 namespace {
