@@ -102,6 +102,78 @@ void reverseRunsIfOpposed(Stairs_Legacy& stairs) {
   }
 }
 
+// Flights without a well end in each other's corners and on each other's sides, and lines are joined by their place
+// alone. Here each keeps to those of its own flight, so that who moves one leaves the other where it is.
+class FlightParting {
+ public:
+  FlightParting(const Stairs_Legacy& stairs, const SketchChains& sketch) : m_stairs(stairs), m_risers(sketch.risers) {
+    // From the top; a piece begins in the corner in which the one below it ends.
+    for (const Arr<BdryCurveInfo>& chain : sketch.chains)
+      for (const BdryCurveInfo& piece : chain) {
+        m_corners.push_back({{piece.m_id, 1}, m_numCorners++});
+        m_corners.push_back({{piece.m_id, 0}, m_numCorners});
+        if (&piece == &chain.back()) ++m_numCorners;
+      }
+  }
+
+  void run() const {
+    for (const auto& [at, corner] : m_corners) partCorner(jointAt(at));
+    for (CurveElem* riser : m_risers)
+      for (const int end : {0, 1}) restOnOwnSide(*riser, end);
+  }
+
+ private:
+  CurveElem& line(const EndInfo& at) const { return *m_stairs.getOther<CurveElem>(at.id); }
+  Arr<EndInfo> jointAt(const EndInfo& at) const { return line(at).getCurveDriver()->getElemsAtControlJoin(at.end); }
+  const RunBoundaryInfo* findRunOf(const CurveElem& riser) const {
+    const auto run = std::ranges::find_if(m_stairs.getRunArr(), [&](const RunBoundaryInfo& each) {
+      return std::ranges::count(each.m_orderedRiserIds, riser.getId()) > 0;
+    });
+    return run == m_stairs.getRunArr().end() ? nullptr : &*run;
+  }
+
+  // -1 for a line that the user drew between boundaries of any flight.
+  int findCorner(const EndInfo& at, const Arr<EndInfo>& joint) const {
+    const auto own = std::ranges::find(m_corners, at, &std::pair<EndInfo, int>::first);
+    if (own != m_corners.end()) return own->second;
+    if (const RunBoundaryInfo* run = findRunOf(line(at)))
+      for (const EndInfo& other : joint)
+        if ((other.id == run->m_leftBdryId || other.id == run->m_rightBdryId) && other.end != EndInfo::inside)
+          return findCorner(other, {});
+    return -1;
+  }
+
+  void partCorner(Arr<EndInfo> joint) const {
+    std::erase_if(joint, [](const EndInfo& at) { return at.end == EndInfo::inside; });
+    std::map<int, Arr<EndInfo>> groups;
+    for (const EndInfo& at : joint) groups[findCorner(at, joint)].append(at);
+    if (groups.size() < 2 || groups.contains(-1)) return;
+    for (const EndInfo& at : joint)
+      for (const EndInfo& other : joint)
+        if (other != at) line(at).detachFrom(at.end, line(other), other.end);
+    for (const auto& [corner, ends] : groups)
+      for (const EndInfo& at : ends)
+        if (at != ends.front()) line(at).attachToElem(at.end, line(ends.front()), ends.front().end);
+  }
+
+  void restOnOwnSide(CurveElem& riser, int end) const {
+    const RunBoundaryInfo* run = findRunOf(riser);
+    for (const EndInfo& at : jointAt({riser.getId(), end})) {
+      if (!run || at.end != EndInfo::inside || at.id == run->m_leftBdryId || at.id == run->m_rightBdryId) continue;
+      riser.detachFrom(end, line(at), at.end);
+      for (CurveElem* side : findSketchLines(m_stairs, {run->m_leftBdryId, run->m_rightBdryId}))
+        if (riser.attachToElem(end, *side, EndInfo::inside) == ErrCode::ok) return;
+      riser.attachToElem(end, line(at), at.end);
+      return;
+    }
+  }
+
+  const Stairs_Legacy& m_stairs;
+  const Arr<CurveElem*>& m_risers;
+  std::vector<std::pair<EndInfo, int>> m_corners;  // of the ends of all boundaries
+  int m_numCorners = 0;
+};
+
 Err addFirstRailings(Stairs_Legacy& stairs) {
   ADocument* document = stairs.getDocument();
   ElementId typeId = getOrAssignRailingsTypeForStairs(document, stairs.isARamp());
@@ -145,6 +217,7 @@ SketchUpdate updateStairsFromSketch(Stairs_Legacy& stairs, const SketchUpdateOpt
   stairs.getSketch()->markAtomTouched(AtomKind::sketch);
 
   if (version >= 5 && !options.rejoin && sketch.hasClosedChain()) return {SketchFailures::StairClosedBoundaries};
+  if (stairs.getNumRuns() > 1) FlightParting(stairs, sketch).run();
   return {.lastBoundaryIsOffLead = !std::ranges::count(left, sketch.boundaries.back()->getId(), &BdryCurveInfo::m_id)};
 }
 

@@ -62,7 +62,6 @@ std::optional<CurveMeeting> findFilletCentreInPlan(const GCurve& before, const G
 
 Owner<GCurve> computeFilletCurve(GCurve& before, GCurve& after, double radius) {
   const RailJoint joint(before, after);
-  if (joint.isStraight()) return nullptr;
   const bool isPlanar =
       joint.turn == RailJoint::InPlan || (joint.turn == RailJoint::InHeight && isPlanarLineArcPair(before, after));
   if (!isPlanar && !joint.turnsInPlan()) return nullptr;  // where a tangent meets its arc in plan is chance
@@ -187,7 +186,7 @@ void insertFillet(OwnerArr<CurveLoop>& loops, const RailCorner& corner, Owner<GC
 Err StairsRailingGeometryUtils::makeFilletBetweenCurves(GCurve& before, GCurve& after, double radius,
                                                         Owner<GCurve>& fillet) {
   fillet = nullptr;
-  if (const RailJoint joint(before, after); !joint.meets() || joint.turn == RailJoint::None) return ErrCode::ok;
+  if (const RailJoint joint(before, after); !joint.meets() || joint.isStraight()) return ErrCode::ok;
   fillet = computeFilletCurve(before, after, radius);
   return fillet ? ErrCode::ok : ErrCode::failed;
 }

@@ -266,6 +266,34 @@ TEST(FlightsWithoutAWell, KeepTheirRisersApart) {
   }
 }
 
+// The first riser stands beside the last one, and the sides of both flights end there.
+TEST(FlightsWithoutAWell, StayWhereTheyAreWhenTheOtherOneIsEdited) {
+  for (const double beside : {3., -3.})
+    for (const int run : {0, 1}) {
+      Site site;
+      site.sketch().run(GLine({0, 0, 0}, {4, 0, 0}));
+      site.sketch().run(GLine({4, beside, 0}, {0, beside, 0}));
+      site.finish();
+      const RunBoundaryInfo other = *site.stairs().getRunInfo(1 - run);
+      const auto describeOther = [&] {
+        std::ostringstream text;
+        Arr<ElementId> lines = other.m_orderedRiserIds;
+        for (const ElementId side : {other.m_leftBdryId, other.m_rightBdryId}) lines.append(side);
+        for (const ElementId id : lines)
+          for (const XYZ& end : site.document.get<CurveElem>(id)->getGeomCurve()->getEnds())
+            text << std::round(end.x * 1e6) << " " << std::round(end.y * 1e6) << "\n";
+        return text.str();
+      };
+      const std::string before = describeOther();
+      site.stairs().getSketch()->startEditing();
+      const Arr<ElementId> risers = site.stairs().getRunInfo(run)->m_orderedRiserIds;
+      const ElementId riser = run ? risers.back() : risers.front();
+      ASSERT_EQ(transformElements(site.document, {riser}, {.origin = {0.4, 0, 0}}), ErrCode::ok);
+      site.finish();
+      EXPECT_EQ(describeOther(), before) << beside << " " << run;
+    }
+}
+
 TEST(FlightsWithoutAWell, StandAsBeforeAfterAnotherWidth) {
   Site site;
   site.sketch().run(GLine({0, 0, 0}, {4, 0, 0}));
