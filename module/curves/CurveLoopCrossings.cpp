@@ -10,7 +10,7 @@
 
 namespace {
 // One of two intersected loops.
-struct Side {
+struct IntersectedLoop {
   const CurveLoop& loop;
   bool bounded;
 
@@ -21,7 +21,8 @@ struct Side {
 };
 
 // Where they are drawn along each other, both ends of the shared stretch.
-void appendOverlaps(Arr<CurveLoopPositionPair>& records, const Side& a, int i, const Side& b, int j) {
+void appendOverlaps(Arr<CurveLoopPositionPair>& records, const IntersectedLoop& a, int i, const IntersectedLoop& b,
+                    int j) {
   const GCurve& curveA = *a.loop.getCurve(i);
   const GCurve& curveB = *b.loop.getCurve(j);
   for (const CurveOverlap& overlap : findDrawnOverlaps(curveA, curveB, vertexTolerance)) {
@@ -34,7 +35,8 @@ void appendOverlaps(Arr<CurveLoopPositionPair>& records, const Side& a, int i, c
   }
 }
 
-void appendCrossings(Arr<CurveLoopPositionPair>& records, const Side& a, int i, const Side& b, int j) {
+void appendCrossings(Arr<CurveLoopPositionPair>& records, const IntersectedLoop& a, int i, const IntersectedLoop& b,
+                     int j) {
   const GCurve &curveA = *a.loop.getCurve(i), &curveB = *b.loop.getCurve(j);
   const auto *lineA = as<GLine>(&curveA), *lineB = as<GLine>(&curveB);
   if (lineA && lineB && findDrawnSense(*lineA, *lineB)) return;
@@ -68,7 +70,7 @@ Arr<CurveLoopPositionPair> intersectCurveLoops(const CurveLoop& a, const CurveLo
   if ((!boundedA && !a.isOpen()) || (!boundedB && !b.isOpen()))
     return dbgWarnAnd(std::move(records), __FILE__, __LINE__, "invalid curve loop.");
 
-  const Side sideA{a, boundedA}, sideB{b, boundedB};
+  const IntersectedLoop sideA{a, boundedA}, sideB{b, boundedB};
   for (int i = 0; i < a.numCurves(); ++i) {
     for (int j = 0; j < b.numCurves(); ++j) {
       if (!a.getCurve(i) || !b.getCurve(j)) {

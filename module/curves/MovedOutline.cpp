@@ -5,21 +5,28 @@
 #include "curves/LegacyStairsUtil.h"
 #include "curves/SharedSides.h"
 
+// Each end of a moved edge meets the first curve of the side beside it that it has not passed; what still lies apart
+// then is closed corner by corner.
+//
+// It would be simpler to trim all neighbours to the corners of their carriers. But lines that are in line have none,
+// the circle of an arc that begins along the edge comes back to it feet away, and an edge that was moved past a short
+// side has to meet the curve behind it.
+
 namespace {
 
 // Successive curves of the outline that were moved together, or that lie between two such edges.
-struct Stretch {
+struct OutlinePart {
   std::vector<Owner<GCurve>> curves;
   bool isMoved;
 };
 
 // In order around the outline. Beginning with a moved one, if there is one.
-std::vector<Stretch> takeApart(CurveLoop& outline, const std::vector<bool>& isMoved) {
+std::vector<OutlinePart> takeApart(CurveLoop& outline, const std::vector<bool>& isMoved) {
   OwnerArr<GCurve> curves = outline.relinquishCurves();
   const std::size_t count = curves.size();
   std::size_t first = 0;
   while (first < count && !(isMoved[first] && !isMoved[(first + count - 1) % count])) ++first;
-  std::vector<Stretch> stretches;
+  std::vector<OutlinePart> stretches;
   for (std::size_t i = 0; i < count; ++i) {
     const std::size_t at = (first + i) % count;
     if (stretches.empty() || stretches.back().isMoved != isMoved[at]) stretches.push_back({{}, isMoved[at]});
@@ -28,14 +35,17 @@ std::vector<Stretch> takeApart(CurveLoop& outline, const std::vector<bool>& isMo
   return stretches;
 }
 
+// As exactly as the shorter one says: where a side of some hairs leads is a matter of rounding.
 bool areParallelLines(const GCurve& a, const GCurve& b) {
   const auto *lineA = as<GLine>(&a), *lineB = as<GLine>(&b);
-  return lineA && lineB && findDrawnSense(*lineA, *lineB);
+  return lineA && lineB &&
+         findDrawnSense(lineA->getDirVec(), lineB->getDirVec(), std::min(a.approxLength(), b.approxLength()));
 }
 
 // Where the edge meets the side. As little as a parallel line has an arc a corner with it that begins parallel to it:
 // its circle comes back to the edge feet away.
 std::optional<CurveMeeting> findCornerWithSide(const GCurve& edge, int end, const GCurve& side, int nearEnd) {
+  if (areParallelLines(edge, side)) return {};
   const double length = std::max(edge.approxLength(), side.approxLength());
   if (as<GArc>(&side) && findDrawnSense(edge.unitTangent(end, true), side.unitTangent(nearEnd, true), length))
     return {};
@@ -43,7 +53,7 @@ std::optional<CurveMeeting> findCornerWithSide(const GCurve& edge, int end, cons
 }
 
 // A side consists of curves of several components, which may end before their corner.
-void bringTogether(Stretch& side) {
+void bringTogether(OutlinePart& side) {
   for (std::size_t i = 1; i < side.curves.size(); ++i) {
     GCurve &before = *side.curves[i - 1], &after = *side.curves[i];
     if (vecDist(before.getEnd(1), after.getEnd(0)) <= drawingTolerance) continue;
@@ -57,7 +67,7 @@ void bringTogether(Stretch& side) {
 }
 
 // Lengthens the side up to the edge, so that edges from further on can meet what is added.
-void bringSide(const Stretch& edge, int end, Stretch& side) {
+void bringSide(const OutlinePart& edge, int end, OutlinePart& side) {
   const GCurve& last = end ? *edge.curves.back() : *edge.curves.front();
   GCurve& nearest = end ? *side.curves.front() : *side.curves.back();
   const int nearEnd = 1 - end;
@@ -68,7 +78,7 @@ void bringSide(const Stretch& edge, int end, Stretch& side) {
 }
 
 // Drops what the edge has passed of the side at its end.
-void cutSide(Stretch& edge, int end, Stretch& side, const GapTagHelper* gapTags, OwnerArr<GCurve>& dropped) {
+void cutSide(OutlinePart& edge, int end, OutlinePart& side, const GapTagHelper* gapTags, OwnerArr<GCurve>& dropped) {
   GCurve& last = end ? *edge.curves.back() : *edge.curves.front();
   std::vector<const GCurve*> outwards;
   for (const Owner<GCurve>& curve : side.curves) outwards.push_back(curve.get());
@@ -269,20 +279,20 @@ Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, cons
     order.push_back(curve.get());
   }
   const double areaBefore = areaOf(outline.getCurveArray());
-  std::vector<Stretch> stretches = takeApart(outline, isMoved);
+  std::vector<OutlinePart> stretches = takeApart(outline, isMoved);
   const std::size_t count = stretches.size();
   const auto atEachSide = [&](const auto& work) {
     for (std::size_t i = 0; count > 1 && i < count; ++i)
       for (const int end : {0, 1})
-        if (Stretch& side = stretches[(i + count + (end ? 1 : -1)) % count];
+        if (OutlinePart& side = stretches[(i + count + (end ? 1 : -1)) % count];
             stretches[i].isMoved && !side.curves.empty())
           work(stretches[i], end, side);
   };
-  for (Stretch& stretch : stretches)
+  for (OutlinePart& stretch : stretches)
     if (!stretch.isMoved) bringTogether(stretch);
   atEachSide(bringSide);
-  atEachSide([&](Stretch& edge, int end, Stretch& side) { cutSide(edge, end, side, gapTags, dropped); });
-  for (Stretch& stretch : stretches)
+  atEachSide([&](OutlinePart& edge, int end, OutlinePart& side) { cutSide(edge, end, side, gapTags, dropped); });
+  for (OutlinePart& stretch : stretches)
     for (Owner<GCurve>& curve : stretch.curves) outline.append(std::move(curve));
   dropSpikes(outline, dropped);
   closeHairs(outline);

@@ -5,6 +5,11 @@
 #include "Tarvek/Vectors.h"
 #include "curves/DrawnCurves.h"
 
+// Where two supports meet is found from the joint as a whole, in one order, so that both end on one surface.
+//
+// It would be simpler to cut each corner by the plane that halves it. But a support that climbs and a level one are cut
+// by it at different heights, and the carriage of a flight has to reach on under the next treads.
+
 ProfileBounds getSupportBounds(int side, bool isCarriage, double width, double depth) {
   const double left = side >= 2 ? -width / 2 : (side == 0) != isCarriage ? -width : 0;
   return {left, left + width, -depth, 0};
@@ -254,9 +259,8 @@ Owner<Surface> makeSupportJoinCut(const SupportCurveEnd& self, const SupportCurv
 }
 
 bool formCorner(const SupportCurveEnd& self, const SupportCurveEnd& other) {
-  constexpr double slightBend = 0.85, wayBack = -0.995;
-  const double turn = vecDot(walkingDirection(self, true), walkingDirection(other, false));
-  return turn <= slightBend && turn >= wayBack;
+  constexpr double slightBend = 0.85;
+  return vecDot(walkingDirection(self, true), walkingDirection(other, false)) <= slightBend && !runsBack(self, other);
 }
 
 bool missesLandingCarriage(const SupportCurveEnd& run, const SupportCurveEnd& landing) {
@@ -329,7 +333,8 @@ int findSupportSense(const SupportCurveEnd& self, const SupportCurveEnd& other) 
 }
 
 bool runsBack(const SupportCurveEnd& self, const SupportCurveEnd& other) {
-  return findSupportSense(self, other) && vecDot(walkingDirection(self, true), walkingDirection(other, false)) <= 0;
+  constexpr double wayBack = -0.995;
+  return vecDot(walkingDirection(self, true), walkingDirection(other, false)) < wayBack;
 }
 
 bool coverEachOther(const SupportCurveEnd& self, const SupportCurveEnd& other) {

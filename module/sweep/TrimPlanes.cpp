@@ -2,6 +2,7 @@
 
 #include "Tarvek/DebugLog.h"
 #include "curves/CurveLoopUtils.h"
+#include "curves/DrawnCurves.h"
 
 namespace StairsStringerRailUtil {
 namespace {
@@ -9,9 +10,10 @@ namespace {
 // An end of a loop: its point, the direction in which the loop runs there, and that in plan (zero when upright).
 struct LoopEndFrame {
   XYZ point, tangent, inPlan;
+  double length;  // of its curve
 
   LoopEndFrame(const GCurve& curve, int end, const XYZ& normal, double tolerance)
-      : point(curve.getEnd(end)), tangent(curve.unitTangent(end, true)) {
+      : point(curve.getEnd(end)), tangent(curve.unitTangent(end, true)), length(curve.approxLength()) {
     const XYZ across = vecDecompose(tangent, normal).across;
     if (vecLength(across) >= tolerance) inPlan = asUnitOrZero(across);
   }
@@ -51,7 +53,7 @@ struct LoopCorner {
   // None where the plane across the own path serves.
   std::optional<Plane> findPlane(const ProfileBounds& bounds) const {
     if (self.isUpright()) return end == 1 ? std::optional(planeUnderOther(bounds)) : std::nullopt;
-    if (other.isUpright() || vecsAreParallel(self.inPlan, other.inPlan)) return {};
+    if (other.isUpright() || findDrawnSense(self.inPlan, other.inPlan, std::max(self.length, other.length))) return {};
 
     constexpr double nearlyAligned = 0.85;
     const LoopEndFrame& later = end ? other : self;

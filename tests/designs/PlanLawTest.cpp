@@ -47,6 +47,7 @@ TEST(PlanLaw, HoldsWhereTheMarkMeetsOddPlaces) {
       {289, "plain rails", "a spiral passes over itself"},
       {258, "older post", "the inner side climbs five risers at one place"},
       {910000054, "older walk", "a flight begins where it ends"},
+      {960000028, "drawn railing", "a rail stands on the last tread, level with the landing"},
   };
   for (const auto& [seed, name, reason] : cases) {
     SCOPED_TRACE(reason);

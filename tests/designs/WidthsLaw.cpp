@@ -30,7 +30,8 @@ bool haveRoom(const Design& design) {
 
 std::string findFaultsInOtherWidths(const Design& design, const ADocument& document) {
   const auto isStraight = [](const Flight& flight) { return flight.kind == Flight::Straight; };
-  if (design.element == Design::Stairs || !std::ranges::all_of(design.flights, isStraight)) return "";
+  if (design.element == Design::Stairs || design.flights.empty() || !std::ranges::all_of(design.flights, isStraight))
+    return "";
   const std::unique_ptr<ADocument> edited = ADocument::fromBytes(document.toBytes());
   std::string faults;
   Design other = design;

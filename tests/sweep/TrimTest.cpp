@@ -99,6 +99,21 @@ TEST(TrimPlanes, AnUprightPieceEndsUnderTheRailAboveIt) {
   EXPECT_EQ(show(upright), "(0,0,0)-(0,0,1.75)");
 }
 
+// Also when it was drawn a hair aslant; an angle that was meant closes the gap.
+TEST(TrimPlanes, APieceEndsSquareBeforeOneThatGoesOnInItsLine) {
+  const struct {
+    double aside;
+    const char* end;
+  } cases[] = {{0, "(3,0,0)"}, {1e-6, "(3,0,0)"}, {0.5, "(3.5,0,0)"}};
+  for (const auto& [aside, end] : cases) {
+    CurveLoop piece = polyline({{0, 0, 0}, {3, 0, 0}});
+    const CurveLoop next = polyline({{3.5, 0, 0}, {6, aside, 0}});
+    const TrimNeighbour neighbour{next, {-0.1, 0.1, -0.2, 0}};
+    EXPECT_EQ(show(getProperStartEndTrimPlane(&piece, 1, &neighbour)->getOrigin()), end) << aside;
+    EXPECT_EQ(show(piece.last()->getEnd(1)), end) << aside;
+  }
+}
+
 TEST(TrimCurveLoop, ADirectionLeadsIntoALoopOrAlongIt) {
   const CurveLoop corner = polyline({{0, 0, 0}, {4, 0, 0}, {4, 4, 0}});
   const struct {

@@ -14,18 +14,20 @@ struct Foot : PlaceAtCutLine {
   double way = 0;  // along the plan of the side, from the mark
 };
 
-void findFootOnPart(const XYZ& point, const CurveLoopPair& part, bool isBehind, Foot& nearest) {
+void findFootOnPart(const XYZ& point, const CurveLoopPair& part, int side, bool isBehind, Foot& nearest) {
   const XYZ mark = CurveLoopPosition(*part.second, !isBehind).getPoint();
   const int count = part.second->numCurves();
   double passed = 0;
   for (int k = 0; k < count; ++k) {
     const int i = isBehind ? k : count - 1 - k;
     const CurveNearest foot = findFootInPlan(part, i, point);
-    const double length = part.first->getCurve(i)->approxLength(),
-                 share = part.second->getCurve(i)->normalisedParam(foot.param);
-    const Foot found{{mark, vecLength2d(foot.point - point), std::abs(foot.point.z - point.z), isBehind},
-                     foot.point,
-                     passed + length * (isBehind ? share : 1 - share)};
+    const GCurve& curve = *part.second->getCurve(i);
+    const double length = part.first->getCurve(i)->approxLength(), share = curve.normalisedParam(foot.param);
+    const bool isToLeft = vecCross2d(curve.unitTangent(foot.param), point - foot.point) > 0;
+    const Foot found{
+        {mark, vecLength2d(foot.point - point), std::abs(foot.point.z - point.z), isBehind, isToLeft, side},
+        foot.point,
+        passed + length * (isBehind ? share : 1 - share)};
     if (found.isNearerThan(nearest)) nearest = found;
     passed += length;
   }
@@ -42,10 +44,10 @@ bool PlaceAtCutLine::isNearerThan(const PlaceAtCutLine& other) const {
 // crosses the line, it comes back to the other part of the run.
 PlaceAtCutLine findPlaceAtCutLine(const XYZ& point, std::span<const CutLinePair> sides, const CurveLoop& line) {
   Foot foot;
-  for (const CutLinePair& side : sides)
+  for (int side = 0; side < std::ssize(sides); ++side)
     for (const bool isBehind : {false, true})
-      if (const Owner<CurveLoopPair>& part = isBehind ? side.after : side.before; part && part->isValid())
-        findFootOnPart(point, *part, isBehind, foot);
+      if (const auto& part = isBehind ? sides[side].after : sides[side].before; part && part->isValid())
+        findFootOnPart(point, *part, side, isBehind, foot);
 
   const double height = StairsGRepUtils::getCurveLoopHeight(line);
   CurveLoop across;

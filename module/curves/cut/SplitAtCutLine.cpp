@@ -22,7 +22,7 @@ struct IntPntInfo {
   double markParam;
 };
 
-struct SidedPiece {
+struct LoopPiece {
   Owner<GCurve> curve;
   std::optional<MarkSide> side;  // none: a curve that the mark does not touch
 };
@@ -74,7 +74,7 @@ MarkSide sideOfLoopArm(const GCurve& curve, const CurveLoop& mark, const IntPntI
 }
 
 void appendPiecesBetween(const GCurve& curve, const CurveLoop& mark, const std::vector<IntPntInfo>& meetings,
-                         std::vector<SidedPiece>& pieces) {
+                         std::vector<LoopPiece>& pieces) {
   if (meetings.empty()) return pieces.push_back({curve.copy(), {}});
   for (std::size_t k = 0; k <= meetings.size(); ++k) {
     const double from = k == 0 ? curve.getEndParam(0) : meetings[k - 1].loopParam;
@@ -86,11 +86,11 @@ void appendPiecesBetween(const GCurve& curve, const CurveLoop& mark, const std::
 }
 
 // They lie on the side of the pieces between which they stand.
-bool assignUncutCurvesToSides(std::vector<SidedPiece>& pieces) {
+bool assignUncutCurvesToSides(std::vector<LoopPiece>& pieces) {
   std::optional<MarkSide> before;
   for (auto piece = pieces.begin(); piece != pieces.end(); ++piece) {
     if (!piece->side) {
-      const auto next = std::find_if(piece, pieces.end(), [](const SidedPiece& other) { return other.side; });
+      const auto next = std::find_if(piece, pieces.end(), [](const LoopPiece& other) { return other.side; });
       const std::optional<MarkSide> after = next == pieces.end() ? before : next->side;
       if (!after) return false;
       if (before && before != after) return warnAnd("Inconsist sides.", false);
@@ -102,10 +102,10 @@ bool assignUncutCurvesToSides(std::vector<SidedPiece>& pieces) {
   return true;
 }
 
-CutPieces<CurveLoop> joinPieces(std::vector<SidedPiece>& pieces) {
+CutPieces<CurveLoop> joinPieces(std::vector<LoopPiece>& pieces) {
   CutPieces<CurveLoop> loops;
   const OwnerArr<CurveLoop>* current = nullptr;
-  for (SidedPiece& piece : pieces) {
+  for (LoopPiece& piece : pieces) {
     OwnerArr<CurveLoop>& side = piece.side == MarkSide::Left ? loops.before : loops.after;
     if (std::exchange(current, &side) != &side) side.append(makeOwner<CurveLoop>());
     side.back()->append(std::move(piece.curve));
@@ -209,7 +209,7 @@ std::optional<CutPieces<Face>> cutFaceWithKernel(const CurveLoop& cutLine, const
 std::optional<CutPieces<CurveLoop>> splitLoopAtCutLine(const CurveLoop& cutLine, const CurveLoop& loop) {
   if (cutLine.isEmpty() || loop.isEmpty()) return warnAnd("No mark/riser curve.", std::nullopt);
   const Owner<CurveLoop> mark = copyCurveLoopAtElevation(cutLine, getCurveLoopHeight(loop));
-  std::vector<SidedPiece> pieces;
+  std::vector<LoopPiece> pieces;
   for (const Owner<GCurve>& curve : loop.getCurveArray()) {
     if (!curve) return warnAnd("No riser curve.", std::nullopt);
     const auto meetings = intersectCurveWithMark(*curve, *mark);

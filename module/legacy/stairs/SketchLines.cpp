@@ -119,18 +119,18 @@ Arr<RiserLines> collectTurnedRisers(const Arr<CurveElem*>& lines) {
   return risers;
 }
 
-struct BoundaryPlace {
+struct RiserFoot {
   int index = 0;
   double param = 0, riserParam = 0;
   // The records of a boundary stand from its end to its start.
-  bool liesBefore(const BoundaryPlace& other) const {
+  bool liesBefore(const RiserFoot& other) const {
     return index != other.index ? index > other.index : param < other.param;
   }
 };
 
-std::optional<BoundaryPlace> findPlaceOnBoundary(const CurveElem& riser, const Arr<BdryCurveInfo>& boundary,
-                                                 bool bounded, bool extend) {
-  BoundaryPlace place;
+std::optional<RiserFoot> findPlaceOnBoundary(const CurveElem& riser, const Arr<BdryCurveInfo>& boundary, bool bounded,
+                                             bool extend) {
+  RiserFoot place;
   if (StairsRailingGRepConstructionUtils::intersectRiserWithBoundaries(riser.getGeomCurve(), boundary, {}, &place.index,
                                                                        nullptr, &place.riserParam, nullptr,
                                                                        &place.param, nullptr, bounded, extend))
@@ -141,7 +141,7 @@ std::optional<BoundaryPlace> findPlaceOnBoundary(const CurveElem& riser, const A
 
 // Where a riser meets the two boundaries.
 struct RiserSpan {
-  BoundaryPlace from, to;
+  RiserFoot from, to;
   bool isReversed = false;
 };
 

@@ -114,13 +114,14 @@ StairsRunCutLines::Line StairsRunCutLines::extendCutLines(
   return line;
 }
 
-// Other flights lie over the run or under it, and so may the landing at its top. The last tread may lie level with
-// that, but no rail of the run lies so far out.
+// Other flights and landings lie over the run or under it. The last tread may lie level with the landing, which begins
+// where no rail of the run stands any more.
 bool StairsRunCutLines::liesBehind(const XYZ& point, const PlaceAtCutLine& place) const {
-  const double overTop = point.z - m_runTop;
   if (point.z < m_runBottom + vertexTolerance) return false;
-  return overTop > vertexTolerance || (overTop > -vertexTolerance && place.distance > m_maxRailOffset) ||
-         place.isBehind;
+  const double overTop = point.z - m_runTop;
+  const bool isOutside = place.isToLeft == (place.side == 0);
+  const bool isOnLanding = overTop > -vertexTolerance && isOutside && place.distance > m_maxRailOffset;
+  return overTop > vertexTolerance || isOnLanding || place.isBehind;
 }
 
 PlaceOnRun StairsRunCutLines::findPlace(const OwnerArr<StairsRunCutLines>& runs, const XYZ& point) {

@@ -11,14 +11,14 @@
 
 namespace {
 
-struct RailJoint {
+struct NamedJoint {
   int before, after;  // curve ids
   XYZ point;
 };
 
-std::vector<RailJoint> findRailJoints(const ContinuousRail& rail) {
+std::vector<NamedJoint> findRailJoints(const ContinuousRail& rail) {
   const OwnerArr<GCurve> path = rail.getPath();
-  std::vector<RailJoint> joints;
+  std::vector<NamedJoint> joints;
   for (int i = 0; i < path.count(); ++i)
     if (const GCurve& next = *path[(i + 1) % path.count()];
         vecDist(path[i]->getEnd(1), next.getEnd(0)) < vertexTolerance)
@@ -50,7 +50,7 @@ RailEditsInPlace::RailEditsInPlace(const BaseRailing& railing) {
 
 void RailEditsInPlace::readJoins(const ContinuousRail& rail) {
   for (const ContinuousRailJoinInfo& info : ContinuousRailJoinInfoCell::getJoinInfosOf(rail))
-    for (const RailJoint& joint : findRailJoints(rail))
+    for (const NamedJoint& joint : findRailJoints(rail))
       if (info.joins(joint.before, joint.after)) m_joins.push_back({rail.getRailPos(), joint.point, info});
 }
 
@@ -86,7 +86,7 @@ void RailEditsInPlace::giveJoinsTo(ContinuousRail& rail) const {
   ContinuousRailJoinInfoCell* cell = ContinuousRailJoinInfoCell::getCellFW(&rail);
   if (!cell) return;
   cell->clearAll();
-  for (const RailJoint& joint : findRailJoints(rail))
+  for (const NamedJoint& joint : findRailJoints(rail))
     for (const auto& [index, corner, info] : m_joins)
       if (index == rail.getRailPos() && vecDist(corner, joint.point) < vertexTolerance)
         cell->updateJoinInfo(joint.before, joint.after, info.m_connectionType, info.m_filletRadius);

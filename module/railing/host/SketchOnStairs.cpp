@@ -139,7 +139,7 @@ bool SketchOnStairs::carries(ElementId id, const GCurve& curve) {
 
 bool SketchOnStairs::Walk::isBetterThan(const Walk& other) const {
   const auto rank = [](const Walk& walk) {
-    return std::tuple(walk.nearnessToHost, walk.numSides, -walk.numRetraces, -walk.numReturns);
+    return std::tuple(walk.passesHost, walk.numSides, -walk.numRetraces);
   };
   if (rank(*this) != rank(other)) return rank(*this) > rank(other);
   if (curveAtHost != other.curveAtHost) return curveAtHost < other.curveAtHost;
@@ -183,14 +183,6 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findAllStretches(const Arr<
   return stretches;
 }
 
-int SketchOnStairs::getNearnessToHost(const StairsRunAndLanding& element, const StairsRunAndLanding* host) const {
-  if (!host || &element == host) return 2;
-  const auto isNear = [&](double a, double b) { return std::abs(a - b) < m_riserHeight + shortCurveTolerance; };
-  for (const double level : {host->getMinHeight(), host->getTopElevation()})
-    if (isNear(element.getMinHeight(), level) || isNear(element.getTopElevation(), level)) return 1;
-  return 0;
-}
-
 // A joint in line is a corner where the outline of a landing has one of its own.
 bool SketchOnStairs::isCornerBetween(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) {
   const auto isCorner = [](const Component& component, const XYZ& joint) {
@@ -212,15 +204,6 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
   std::vector<Stretch> stretches = findAllStretches(curves);
   std::vector<Walk> walks;  // the best to each stretch
   std::vector<bool> goesOn(stretches.size());
-  const auto isReturn = [&](int before, const Stretch& to) {
-    bool hasLeft = false;
-    for (int i = before; i >= 0; i = walks[i].before) {
-      const bool isThere = stretches[i].component == to.component;
-      if (isThere && hasLeft) return true;
-      hasLeft |= !isThere;
-    }
-    return false;
-  };
   const auto isRetrace = [&](int before, const Stretch& to) {
     const auto getRise = [](const Stretch& stretch) {
       return stretch.line.back().height - stretch.line.front().height;
@@ -233,7 +216,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
   };
   for (const Stretch& to : stretches) {
     const HeightKnot &start = to.line.front(), &end = to.line.back();
-    const Walk alone{.nearnessToHost = getNearnessToHost(*to.component->element, host ? host->element : nullptr),
+    const Walk alone{.passesHost = !host || to.component == host,
                      .numSides = 1,
                      .curveAtHost = host ? to.curve : 0,
                      .start = start.height,
@@ -246,13 +229,12 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
       goesOn[i] = true;
       Walk walk = walks[i];
       walk.before = i;
-      if (alone.nearnessToHost > walk.nearnessToHost) {
-        walk.nearnessToHost = alone.nearnessToHost;
+      if (alone.passesHost && !walk.passesHost) {
+        walk.passesHost = true;
         walk.curveAtHost = alone.curveAtHost;
       }
       walk.numSides += isCornerBetween(curves, from, to);
       walk.numRetraces += isRetrace(i, to);
-      walk.numReturns += isReturn(i, to);
       walk.lowest = std::min(walk.lowest, alone.lowest);
       walk.length += alone.length;
       walk.steps += std::abs(start.height - from.line.back().height);
@@ -263,7 +245,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
 
   int last = -1;
   for (int i = 0; i < std::ssize(walks); ++i)
-    if (!goesOn[i] && walks[i].nearnessToHost > 0 && (last < 0 || walks[i].isBetterThan(walks[last]))) last = i;
+    if (!goesOn[i] && (last < 0 || walks[i].isBetterThan(walks[last]))) last = i;
   std::vector<Stretch> way;
   for (; last >= 0; last = walks[last].before) way.push_back(std::move(stretches[last]));
   std::ranges::reverse(way);

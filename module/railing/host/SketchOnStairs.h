@@ -44,10 +44,10 @@ class SketchOnStairs {
   // A walk that ends with a stretch.
   struct Walk {
     int before = -1;  // the last but one stretch, or none
-    int nearnessToHost = 0, numSides = 0;
+    bool passesHost = false;
+    int numSides = 0;
     int numRetraces = 0;  // back over the side that it came along, where the next flight lies beside it without a well
-    int numReturns = 0;   // to a component that it has left
-    std::size_t curveAtHost = 0;  // the first one at its nearest
+    std::size_t curveAtHost = 0;  // the first one there
     double start = 0, lowest = 0;  // heights
     double length = 0, steps = 0;
 
@@ -64,8 +64,6 @@ class SketchOnStairs {
   std::optional<double> findHeightOnRailingPath(const GCurve& curve, double param) const;
   bool leadsTo(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) const;
   std::vector<Stretch> findAllStretches(const Arr<const GCurve*>& curves);
-  // 2: the host, or it is the whole stairs; 1: beside it, at its bottom or top.
-  int getNearnessToHost(const StairsRunAndLanding& element, const StairsRunAndLanding* host) const;
   static bool isCornerBetween(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to);
   std::vector<Stretch> findWalk(const Arr<const GCurve*>& curves, ElementId host);
   static void leadSlopesOut(std::span<Stretch> way, double curveEnd);

@@ -35,9 +35,13 @@ std::vector<double> findPlaneCutParams(const Plane& plane, const GCurve& curve, 
   if (withinBounds) {
     for (const SurfaceHit& hit : intersectSurfWithCurve(plane, curve)) params.push_back(hit.param);
   } else {
-    for (int end : {0, 1})
-      if (const std::optional<double> param = intersectSurfWithCurveNearEnd(plane, curve, end))
+    for (int end : {0, 1}) {
+      // One that leads rather along the plane than through it, as a rail past a short piece, would meet it far away.
+      if (std::abs(vecDot(asUnitOrZero(atHeight(curve.unitTangent(end, true), 0)), plane.getNorm())) < std::sqrt(0.5))
+        params.push_back(curve.getEndParam(end));
+      else if (const std::optional<double> param = intersectSurfWithCurveNearEnd(plane, curve, end))
         params.push_back(*param);
+    }
   }
   return params;
 }

@@ -10,6 +10,11 @@
 #include "railing/railpath/RailJoint.h"
 #include "railing/railpath/RailPathLoops.h"
 
+// Each corner is rounded by itself, and stays sharp where the fillet would take what the next corner needs.
+//
+// It would be simpler to round one after the other as far as the curves reach. But of a short level piece between two
+// flights the first fillet would then leave no room for the mitre at its other end.
+
 using namespace StairsRailingGeometryUtils;
 
 namespace {
@@ -62,7 +67,6 @@ std::optional<CurveMeeting> findFilletCentreInPlan(const GCurve& before, const G
 
 Owner<GCurve> computeFilletCurve(GCurve& before, GCurve& after, double radius) {
   const RailJoint joint(before, after);
-  if (joint.isStraight()) return nullptr;
   const bool isPlanar =
       joint.turn == RailJoint::InPlan || (joint.turn == RailJoint::InHeight && isPlanarLineArcPair(before, after));
   if (!isPlanar && !joint.turnsInPlan()) return nullptr;  // where a tangent meets its arc in plan is chance
@@ -187,7 +191,7 @@ void insertFillet(OwnerArr<CurveLoop>& loops, const RailCorner& corner, Owner<GC
 Err StairsRailingGeometryUtils::makeFilletBetweenCurves(GCurve& before, GCurve& after, double radius,
                                                         Owner<GCurve>& fillet) {
   fillet = nullptr;
-  if (const RailJoint joint(before, after); !joint.meets() || joint.turn == RailJoint::None) return ErrCode::ok;
+  if (const RailJoint joint(before, after); !joint.meets() || joint.isStraight()) return ErrCode::ok;
   fillet = computeFilletCurve(before, after, radius);
   return fillet ? ErrCode::ok : ErrCode::failed;
 }

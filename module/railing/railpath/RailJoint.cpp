@@ -9,8 +9,9 @@ RailJoint::Turn findTurn(const RailJoint& joint) {
   // Of a short curve the direction is the less exact.
   if (const int sense = findDrawnSense(arriving.tangent, leaving.tangent, joint.shorterLength))
     return sense > 0 ? RailJoint::None : RailJoint::Back;
-  if (joint.hasUprightEnd() || findDrawnSense(inPlan(arriving.tangent), inPlan(leaving.tangent), joint.shorterLength))
-    return RailJoint::InHeight;
+  if (joint.hasUprightEnd()) return RailJoint::InHeight;
+  if (const int sense = findDrawnSense(inPlan(arriving.tangent), inPlan(leaving.tangent), joint.shorterLength))
+    return sense > 0 ? RailJoint::InHeight : RailJoint::Back;
   return arriving.isLevel && leaving.isLevel ? RailJoint::InPlan : RailJoint::OnSlope;
 }
 

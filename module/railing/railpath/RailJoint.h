@@ -7,7 +7,7 @@
 struct RailJoint {
   enum Turn {
     None,      // straight on
-    Back,      // back along itself
+    Back,      // back over its own line, also where both curves climb
     InHeight,  // within an upright plane
     InPlan,    // between level curves
     OnSlope,   // in plan, and at least one of the two is sloped

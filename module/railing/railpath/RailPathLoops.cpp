@@ -2,6 +2,11 @@
 
 #include "railing/railpath/RailJoint.h"
 
+// A curve goes when the mitres at its ends leave nothing of it, and its neighbours then meet in its place.
+//
+// It would be simpler to drop whatever is shorter than the profile is wide. But the level bend between two flights is
+// as short, and without it their rails would end apart.
+
 using namespace StairsRailingGeometryUtils;
 
 namespace {

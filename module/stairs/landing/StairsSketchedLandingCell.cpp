@@ -17,8 +17,8 @@ RUNTIME_CLASS_IMPL(StairsSketchedLandingCell, 1, makeADDEntry("m_sketchId", &Sel
 
 // -- The curves of the sketch
 
-Arr<StairsSketchedLandingCell::SketchCurve> StairsSketchedLandingCell::getSketchCurves(bool path) const {
-  Arr<SketchCurve> curves;
+Arr<StairsSketchedLandingCell::SketchedLine> StairsSketchedLandingCell::getSketchCurves(bool path) const {
+  Arr<SketchedLine> curves;
   const StairsLanding* landing = getStairsLanding();
   if (!landing) return dbgWarn(__FILE__, __LINE__, "landing of this cell is gone."), curves;
   const auto* sketch = landing->getOther<Sketch>(m_sketchId);
@@ -120,7 +120,7 @@ Err StairsSketchedLandingCell::getLandingPathCrvOverride(int curveId, int* slope
   const int index = edges.findIndex(curveId);
   if (index < 0) return ErrCode::notApplicable;
   const GCurve& edge = *edges.getCurve(index);
-  for (const SketchCurve& sketchCurve : getSketchCurves(false)) {
+  for (const SketchedLine& sketchCurve : getSketchCurves(false)) {
     const GCurve& drawn = *sketchCurve.element->getGeomCurve();
     Owner<GCurve> moved = edge.copy();
     moved->move({0, 0, drawn.getEnd(0).z - edge.getEnd(0).z});

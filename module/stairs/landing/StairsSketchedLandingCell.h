@@ -26,11 +26,11 @@ class StairsSketchedLandingCell : public StairsLandingCellBase {
 
  private:
   // The curve elements of the boundary, or of the path, in sketch order.
-  struct SketchCurve {
+  struct SketchedLine {
     const CurveElem* element;
     int tag;
   };
-  Arr<SketchCurve> getSketchCurves(bool path) const;
+  Arr<SketchedLine> getSketchCurves(bool path) const;
   Err getLoops(bool path, OwnerArr<CurveLoop>& loops) const;
 
   ElementId m_sketchId;

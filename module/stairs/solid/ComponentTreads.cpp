@@ -281,29 +281,44 @@ ComponentTreads::Offsets ComponentTreads::fillerOffsetsOf(int index, bool* isSla
   return offsets;
 }
 
-// The blocks of runs that a landing lies between. The landing follows them, for they know nothing of each other.
-SharedSides ComponentTreads::sidesBesideLanding() const {
-  SharedSides sides;
-  const ComponentNeighbours neighbours(m_component);
+Owner<CurveLoop> ComponentTreads::makeBlockOutline(const StairsRunAndLanding& run, bool isLast) {
   LocalGeomGenerator names;
-  const auto add = [&](const StairsRunAndLanding& run, bool isBelow) {
-    const ComponentTreads treads(run, {names});
-    const int index = isBelow ? treads.m_numTreads - 1 : 0;
-    Owner<CurveLoop> outline;
-    if (treads.m_numTreads > 0 &&
-        !treads.makeOutline(index, CurveHistType::fillerOutline, treads.fillerOffsetsOf(index), false, false, outline))
-      sides.add(*outline);
-  };
-  for (const StairsRunAndLanding* run : neighbours.previous) add(*run, true);
-  for (const StairsRunAndLanding* run : neighbours.next) add(*run, false);
+  const ComponentTreads treads(run, {names});
+  const int index = isLast ? treads.m_numTreads - 1 : 0;
+  Owner<CurveLoop> outline;
+  const bool isMade = index >= 0 && !treads.makeOutline(index, CurveHistType::fillerOutline,
+                                                        treads.fillerOffsetsOf(index), false, false, outline);
+  return isMade ? std::move(outline) : nullptr;
+}
+
+// Of the flights that end at a landing.
+SharedSides ComponentTreads::sidesBelow(const StairsRunAndLanding& landing) {
+  SharedSides sides;
+  for (const StairsRunAndLanding* run : ComponentNeighbours(landing).previous)
+    if (const Owner<CurveLoop> block = makeBlockOutline(*run, true)) sides.add(*block);
+  return sides;
+}
+
+// Carriages are cut by the blocks of several components together, and at the corner of a landing three of them meet. So
+// a flight follows those below its landing, and the landing all that it lies between.
+SharedSides ComponentTreads::sidesBeside() const {
+  if (m_component.hasMonolithicSupport()) return {};
+  if (m_component.isRun()) return m_previous && m_previous->isLanding() ? sidesBelow(*m_previous) : SharedSides();
+  SharedSides sides = sidesBelow(m_component);
+  OwnerArr<CurveLoop> above;
+  for (const StairsRunAndLanding* run : ComponentNeighbours(m_component).next)
+    if (Owner<CurveLoop> block = makeBlockOutline(*run, false)) {
+      sides.giveTo(*block);
+      above.append(std::move(block));
+    }
+  for (const Owner<CurveLoop>& block : above) sides.add(*block);
   return sides;
 }
 
 Err ComponentTreads::describeFillers(Arr<FillerRecord>& fillers) const {
   const bool bearsNosings =
       m_nosingProfile && !m_component.hasTread() && !m_component.hasRiser() && m_component.hasMonolithicSupport();
-  SharedSides beside =
-      m_component.isLanding() && !m_component.hasMonolithicSupport() ? sidesBesideLanding() : SharedSides();
+  SharedSides beside = sidesBeside();
   for (int i = 0; i < m_numTreads; ++i) {
     bool isSlanted = true;
     const Offsets offsets = fillerOffsetsOf(i, &isSlanted);

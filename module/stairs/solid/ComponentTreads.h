@@ -39,7 +39,9 @@ class ComponentTreads {
                   Owner<CurveLoop>& outline) const;
   Err makeTreadOutline(int index, bool notchAtEnds, Owner<CurveLoop>& outline) const;
   Offsets fillerOffsetsOf(int index, bool* isSlanted = nullptr) const;
-  SharedSides sidesBesideLanding() const;
+  static Owner<CurveLoop> makeBlockOutline(const StairsRunAndLanding& run, bool isLast);
+  static SharedSides sidesBelow(const StairsRunAndLanding& landing);
+  SharedSides sidesBeside() const;
   Err markRisers(int index, const Slants& slants, MarkedOutline& outline) const;
   Err markNosings(int index, MarkedOutline& outline) const;
   Slants slantsOf(int index) const;

@@ -27,6 +27,12 @@
 #include "stairs/solid/SpiralSteps.h"
 #include "sweep/tread/CutterPieces.h"
 
+// Each run record has a piece of its own, the space above its underside. It reaches as far as that underside meets the
+// one of the next piece.
+//
+// It would be simpler to end the pieces at the riser lines. But the underside of a flight meets that of a landing in
+// front of its first riser or behind it, by its slope and both depths, and the body would have a step or a gap there.
+
 namespace {
 
 double structuralDepthOf(const StairsRunAndLanding& component) {

@@ -9,13 +9,13 @@
 
 namespace {
 // Inclusive; the last index lies past the loop's end when the stretch runs over the seam.
-struct Stretch {
+struct IndexRange {
   int first, last;
 };
 
-std::vector<Stretch> findWantedStretches(const Arr<bool>& wanted) {
+std::vector<IndexRange> findWantedStretches(const Arr<bool>& wanted) {
   const int n = wanted.count();
-  std::vector<Stretch> stretches;
+  std::vector<IndexRange> stretches;
   for (int i = 0; i < n; ++i) {
     if (!wanted[static_cast<std::size_t>(i)]) continue;
     if (stretches.empty() || stretches.back().last != i - 1)
@@ -62,7 +62,7 @@ StairsLoopParts extractStairsLoopParts(const CurveLoop& loop, const GeomGenerato
   StairsLoopParts result;
   const int n = loop.numCurves();
   if (wanted.count() != n) return result;
-  for (const Stretch& stretch : findWantedStretches(wanted)) {
+  for (const IndexRange& stretch : findWantedStretches(wanted)) {
     auto part = makeOwner<CurveLoop>();
     for (int k = stretch.first; k <= stretch.last; ++k)
       if (const GCurve* curve = loop.getCurve(k % n)) part->appendCopy(*curve);

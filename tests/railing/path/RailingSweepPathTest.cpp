@@ -130,6 +130,20 @@ TEST(RailingSweepSegment, AHelixOfMoreThanHalfATurnIsOffsetLengthenedAndCut) {
   EXPECT_NEAR(point.z, 10, 1e-7);
 }
 
+// A piece of a path that the mitres of the rail use up has only its neighbours, which turn off there.
+TEST(RailingSweepSegment, BalustersBesideItsRailAreNoHigherThanThat) {
+  const GLine flat({4, 0, 0}, {4, 0.1, 0});
+  for (const double aslant : {0., 1e-3, -1e-3}) {
+    RailingSweepSegment segment(&flat);
+    for (const GLine& rail : {GLine({0, 0, 4}, {4, 4 * aslant, 6}), GLine({4, 0.1, 6}, {8, 0.1 + 4 * aslant, 6})})
+      segment.acquireOneSegmentProjectionData(makeOwner<RailingSweepSegment::Piece>(rail.copy()));
+    XYZ point(4, 0.05, 0), direction;
+    const Plane across(point, {0, 1, 0});
+    ASSERT_TRUE(segment.getCutPointEvaluatedParams(&across, point, direction));
+    EXPECT_NEAR(point.z, 6, 1e-9) << aslant;
+  }
+}
+
 TEST(RailingSweepSegment, AConnectionCarriesOneSlopeIntoTheOther) {
   auto run = segmentThrough({{0, 0, 0}, {4, 0, 2}}, 1), lower = segmentThrough({{4, 0, 1.5}, {8, 0, 1.5}}, 2);
   EXPECT_TRUE(RailingSweepSegment::makeSweepConnectionSegment(run.get(), lower.get()));

@@ -132,7 +132,9 @@ TEST_F(DrawnBodies, CarriagesUnderTheEdgesOfASquareCornerAreMade) {
     stairs.flight({0, 0, 0}, {4, 0, 0});
     stairs.flightAfterATread({5.5, -1.5, 0}, {5.5, -4.5, 0});
   };
-  EXPECT_FALSE(sizesWhenDrawn(build, {.turn = 4.33, .unit = 0.01 * millimetre}).empty());
+  for (const Drawing& as :
+       {Drawing{.turn = 4.33, .unit = 0.01 * millimetre}, Drawing{.turn = 4.967, .unit = 0.003 * millimetre}})
+    EXPECT_FALSE(sizesWhenDrawn(build, as).empty()) << as.turn;
 }
 
 struct DrawnCase {

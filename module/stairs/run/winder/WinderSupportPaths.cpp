@@ -1,6 +1,7 @@
 // The paths along which the supports of a winder run are swept.
 #include "Orbisk/CurveLoop.h"
 #include "Orbisk/Relations.h"
+#include "curves/DrawnCurves.h"
 #include "curves/HelixFromArc.h"
 #include "frame/Warn.h"
 #include "stairs/run/BoundaryRisers.h"
@@ -223,7 +224,7 @@ std::optional<Arr<GLine>> getRisingLegs(const StairsRun& run, int side) {
     const auto endPoint = [&](int end) {
       const std::size_t other = end == 0 ? leg - 1 : leg + 1;
       const auto corner = other < straight.size()
-                              ? lineXline(line, static_cast<const GLine&>(*records[straight[other]].boundaryCurve))
+                              ? findDrawnCorner(line, *records[straight[other]].boundaryCurve, line.getEnd(end))
                               : std::nullopt;
       const double param = corner ? corner->paramA : line.getEndParam(end);
       return atHeight(line.evaluate(param), heightAtEnd(records[i], *pitch, end, param));
