@@ -35,14 +35,17 @@ std::vector<OutlinePart> takeApart(CurveLoop& outline, const std::vector<bool>& 
   return stretches;
 }
 
+// As exactly as the shorter one says: where a side of some hairs leads is a matter of rounding.
 bool areParallelLines(const GCurve& a, const GCurve& b) {
   const auto *lineA = as<GLine>(&a), *lineB = as<GLine>(&b);
-  return lineA && lineB && findDrawnSense(*lineA, *lineB);
+  return lineA && lineB &&
+         findDrawnSense(lineA->getDirVec(), lineB->getDirVec(), std::min(a.approxLength(), b.approxLength()));
 }
 
 // Where the edge meets the side. As little as a parallel line has an arc a corner with it that begins parallel to it:
 // its circle comes back to the edge feet away.
 std::optional<CurveMeeting> findCornerWithSide(const GCurve& edge, int end, const GCurve& side, int nearEnd) {
+  if (areParallelLines(edge, side)) return {};
   const double length = std::max(edge.approxLength(), side.approxLength());
   if (as<GArc>(&side) && findDrawnSense(edge.unitTangent(end, true), side.unitTangent(nearEnd, true), length))
     return {};

@@ -41,6 +41,9 @@ class StairsContourLoop {
   // Of the first item; the others follow. -1 until the loop is numbered.
   int getFirstRiserNum() const { return m_firstRiserNum; }
   void setFirstRiserNum(int number) { m_firstRiserNum = number; }
+  // How far behind its risers the step itself begins, where no tread board reaches up to them.
+  double getDepthOfFace() const { return m_depthOfFace; }
+  void setDepthOfFace(double depth) { m_depthOfFace = depth; }
   // Of the riser to which a curve of the contour belongs; -1 and -1e30 for boundary curves.
   int getRiserNumAtCurve(int contourCurve, double* height = nullptr) const;
   // The lowest riser; `flat` tells whether all are equally high.
@@ -55,6 +58,7 @@ class StairsContourLoop {
 
   OwnerArr<StairsContourItem> m_items;
   int m_firstRiserNum = -1;
+  double m_depthOfFace = 0;
   bool m_isTread, m_isLanding;
   Owner<CurveLoop> m_contour;
   Owner<Geometry> m_geometry;  // holds the face

@@ -89,6 +89,15 @@ TEST(MovedOutline, AnArcParallelToAnEdgeHasNoCornerWithIt) {
 }
 
 // A tread that tapers to a point has one edge between its risers, wherever it lies.
+// Two flights of a corner may be drawn that far apart.
+TEST(MovedOutline, WhereASideOfSomeHairsLeadsDoesNotMatter) {
+  for (const double hair : {-3e-4, 0., 3e-4}) {
+    const CurveLoop corner = closedPolyline({{0, 3, 0}, {0, 0, 0}, {4, 0, 0}, {4, 3.007, 0}, {hair, 3.007, 0}});
+    const std::string moved = moveEdges(std::move(*corner.copy()), {{0, 0.08}});
+    EXPECT_TRUE(moved.starts_with("(0.08,3,0)-(0.08,0,0)-(4,0,0)")) << hair << " " << moved;
+  }
+}
+
 TEST(MovedOutline, TwoRisersMayMeetInAPoint) {
   for (double turn = 0; turn < twoPi; turn += 0.37) {
     std::vector<XYZ> corners{{0, 0, 0}, {3, 0, 0}, {3, 1, 0}};

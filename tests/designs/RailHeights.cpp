@@ -108,6 +108,7 @@ std::optional<RailHeights::Fault> RailHeights::findFaultInFlight(const Nosings& 
   const bool isStraight = std::abs(vecCross2d(reach(1), reach(flight.size() - 1))) < exact;
   constexpr double narrowTread = 0.6;  // on a straight side only a winder has such
   const bool isEven = flight.size() > 2 && widest - narrowest < exact && (narrowest > narrowTread || !isStraight);
+  const double riseBeforeFace = isEven ? m_manner.depthOfFaces * riser / narrowest : 0;
   for (std::size_t i = 0; i < flight.size(); ++i) {
     const Nosing& nosing = flight[i];
     // Over uneven treads a rail goes as straight as it can, and at a corner it has to find its way to the next side.
@@ -115,7 +116,7 @@ std::optional<RailHeights::Fault> RailHeights::findFaultInFlight(const Nosings& 
     const double slack = isEven ? exact : toCorner < 1 ? 1.5 * riser : riser / 2;
     const bool looksAhead = i == 0 || (i + 1 < flight.size() && nosing.position < m_length / 2);
     const XYZ base = findBaseOver(nosing, flight[looksAhead ? i + 1 : i - 1]);
-    const double error = base.z - nosing.height;
+    const double error = base.z - nosing.height - riseBeforeFace;
     const auto [least, most] = std::minmax({0., m_manner.hasOneSlope ? findRiseOfOneSlope(nosings, nosing) : 0.});
     if (error < least - slack || error > most + slack)
       return Fault{"a rail is " + std::to_string(error) + " too high over a nosing", nosing.base};

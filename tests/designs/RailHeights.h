@@ -18,6 +18,7 @@ class RailHeights {
   struct Manner {
     double bend = 0;           // nearer to an end of the curve the rail may turn to the next one, as a gooseneck does
     bool hasOneSlope = false;  // over the curve, as on older stairs: it leads from the first nosing to the last
+    double depthOfFaces = 0;   // by which steps without tread boards begin behind the lines over which the rail leads
     bool mayRest = true;       // without landings the deepest tread is one of a winder, over which the rail climbs
   };
   RailHeights(const Treads& treads, double length, int numSamples, Bases bases, const Manner& manner);

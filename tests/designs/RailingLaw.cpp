@@ -19,6 +19,7 @@
 #include "stairs/drawing/StairsCategories.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/multistory/MultistoryStairs.h"
+#include "stairs/run/StairsRun.h"
 #include "sweep/ProfileLoops.h"
 
 namespace {
@@ -267,8 +268,11 @@ class RailingInspection {
   static RailHeights::Manner findManner(const BaseRailing& railing, double bend) {
     const auto* older = as<Stairs_Legacy>(railing.getHost());
     const StairsElement* stairs = railing.getHostingStairsElement();
+    const ElementIdSet runs = stairs ? stairs->getStairsRuns() : ElementIdSet();
+    const auto* run = runs.empty() ? nullptr : railing.getOther<StairsRun>(*runs.begin());
     return {.bend = bend,
             .hasOneSlope = older && !older->isARamp(),
+            .depthOfFaces = run && !run->hasTread() ? run->getNosingLength() : 0,
             .mayRest =
                 older ? older->isARamp() || older->getNumRuns() > 1 : !stairs || !stairs->getStairsLandings().empty()};
   }

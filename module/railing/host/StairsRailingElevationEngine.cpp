@@ -86,13 +86,30 @@ double StairsRailingElevationEngine::getTreadHeight(int tread) const {
   return allRiseAway ? height - m_host.getRiserHeight() : height;
 }
 
+// In front of the face of a step one stands on what leads to it.
+double StairsRailingElevationEngine::getHeightUnder(int tread, const XYZ& point) const {
+  const StairsContourLoop& contour = *m_treads[tread];
+  const double height = getTreadHeight(tread), depth = contour.getDepthOfFace() - drawingTolerance;
+  const int numFronts = depth <= 0 ? 0 : contour.isLanding() ? contour.getItems().count() : 1;
+  for (int item = 0; item < numFronts; ++item) {
+    const CurveLoop* riser = contour.getItems()[item]->getRiserCurves();
+    const auto isNear = [&](const Owner<GCurve>& curve) {
+      return curve->closestPoint(atHeight(point, curve->getEnd(0).z), false).distance < depth;
+    };
+    if (!riser || std::ranges::none_of(riser->getCurveArray(), isNear)) continue;
+    const int before = findTreadAcross(tread, item);
+    if (const double level = before < 0 ? m_baseElevation : getTreadHeight(before); level < height) return level;
+  }
+  return height;
+}
+
 // What was drawn along the side of a run may lie a hair beside it.
 std::optional<SurfaceHeight> StairsRailingElevationEngine::getHeightAtPoint(const XYZ& point,
                                                                             const Interval& bounds) const {
   std::optional<SurfaceHeight> found;
   for (const double tolerance : {vertexTolerance, drawingTolerance})
     for (const int tread : found ? std::vector<int>() : m_walk.findTreadsAt(point, tolerance))
-      if (const SurfaceHeight height{getTreadHeight(tread)};
+      if (const SurfaceHeight height{getHeightUnder(tread, point)};
           height.isWithin(bounds) && height.elevation > (found ? found->elevation : m_baseElevation) - almostZero)
         found = height;
   return found;

@@ -29,6 +29,7 @@ class StairsRailingElevationEngine {
  private:
   struct Choice;
   bool isLanding(int tread) const { return tread >= 0 && m_treads[tread]->isLanding(); }
+  double getHeightUnder(int tread, const XYZ& point) const;
   double getRiserHeightInTread(int tread, int riser) const;
   int findTreadAcross(int tread, int item) const;
   bool isEndRiser(int riser) const;

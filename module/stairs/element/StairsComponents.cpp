@@ -126,7 +126,10 @@ OwnerArr<StairsContourLoop> StairsElement::getStairsTreadContourLoops() const {
   OwnerArr<StairsContourLoop> contours;
   for (ElementId id : ordered)
     if (const StairsRunAndLanding* component = componentOrWarn(*this, id))
-      for (auto& contour : component->getStairsTreadContourLoops()) contours.append(std::move(contour));
+      for (auto& contour : component->getStairsTreadContourLoops()) {
+        if (!component->hasTread()) contour->setDepthOfFace(component->getNosingLength());
+        contours.append(std::move(contour));
+      }
   return contours;
 }
 

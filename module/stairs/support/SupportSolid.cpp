@@ -126,6 +126,7 @@ bool goesOnIntoOtherMultistoryStairs(const StairsSupport& support) {
 }  // namespace
 
 // A joined end reaches under the treads of the next component, and past short supports under those of the one after it.
+// In the order of the way: flights that share only a point with each other have no sound union without their landing.
 std::vector<std::pair<const StairsRunAndLanding*, int>> getHostsBeyond(const StairsSupport& support) {
   std::vector<std::pair<const StairsRunAndLanding*, int>> hosts;
   const auto add = [&](const StairsRunAndLanding* host, int end) {
@@ -137,14 +138,14 @@ std::vector<std::pair<const StairsRunAndLanding*, int>> getHostsBeyond(const Sta
     Arr<ElementId> skipped;
     const JoinedSupport joined = support.getNonShortJoinedSupportAtEnd(end, &skipped);
     if (!joined) continue;
-    const bool isOnOtherRun = StairsSupportUtils::areSupportsOnDifferentRuns(support, *joined.support);
-    // The steps of a flight that turns back lie beside the support, or a hair over it.
-    if (!isOnOtherRun || !StairsSupportUtils::runsBack(support.getPathEnd(end), joined.support->getPathEnd(joined.end)))
-      add(joined.support->getHostComponent(), end);
     for (const ElementId id : skipped) add(support.getOther<StairsSupport>(id)->getHostComponent(), end);
+    const bool isOnOtherRun = StairsSupportUtils::areSupportsOnDifferentRuns(support, *joined.support);
     // Flights that meet at a point of their landing have no support there.
     if (const auto* run = as<StairsRun>(support.getHostComponent()); run && isOnOtherRun)
       add(run->getJoinedStairsComponent(end), end);
+    // The steps of a flight that turns back lie beside the support, or a hair over it.
+    if (!isOnOtherRun || !StairsSupportUtils::runsBack(support.getPathEnd(end), joined.support->getPathEnd(joined.end)))
+      add(joined.support->getHostComponent(), end);
   }
   return hosts;
 }

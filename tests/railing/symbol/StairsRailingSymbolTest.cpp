@@ -5,6 +5,7 @@
 #include "railing/host/VerticalRay.h"
 #include "railing/path/RailingSweepPath.h"
 #include "railing/rail/TopRail.h"
+#include "stairs/run/StairsRunType.h"
 #include "stairs/solid/StairsTriserSymbol.h"
 #include "stairs/support/StairsSupport.h"
 
@@ -229,6 +230,26 @@ TEST_F(StraightRailingSymbolTest, TwoBalustersATreadShareTwoBodies) {
         std::ranges::count(railing->getBaseRailingSym()->getBalusterParamsAndIds(), bars.bar, &paramsAndId::m_famSymId),
         2);
   }
+}
+
+// Steps without tread boards begin the length of a nosing behind their riser lines.
+TEST_F(StraightRailingSymbolTest, BeforeTheFaceOfAStepBalustersStandOnTheOneBelow) {
+  constexpr double behind = 0.2;
+  house.edit([&] {
+    auto& type = *house.document.get<StairsRunType>(house.run(0).getTypeId());
+    type.setHasMonolithicSupport(true);
+    type.setHasTread(false);
+    type.setHasRiser(false);
+    type.setNosingLength(behind);
+  });
+  const double riser = house.stairs().getActualRiserHeight(), tread = house.stairs().getActualTreadDepth();
+  int numBeforeAFace = 0;
+  for (const BaseRailing* railing : house.document.all<BaseRailing>())
+    for (const Baluster& one : balustersOf(*railing, bars.bar)) {
+      numBeforeAFace += std::fmod(one.foot.x, tread) < behind;
+      EXPECT_NEAR(one.foot.z, std::ceil((one.foot.x - behind) / tread) * riser, 1e-6) << show(one.foot);
+    }
+  EXPECT_GE(numBeforeAFace, 4);
 }
 
 TEST_F(StraightRailingSymbolTest, LoadingAndUndoingChangeNothingAndDeletingLeavesNothing) {

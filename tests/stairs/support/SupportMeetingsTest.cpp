@@ -397,6 +397,43 @@ TEST(SupportsMeet, WhereTheSecondSpiralWasDrawnAHairBesideTheCircle) {
   EXPECT_NEAR(volumeWhenMovedBy({}, -3e-5), exact, 1e-3);
 }
 
+// In rounded points the steps of the two flights have no sound union before that of the landing joins them.
+TEST(SupportsMeet, UnderFlightsThatShareAPoint) {
+  for (const double turn : {0., 2., 6.2}) {
+    SCOPED_TRACE(turn);
+    SupportMeetings stairs;
+    stairs.useCarriages();
+    stairs.edit([&] {
+      stairs.type().setLeftSupportLateralOffset(0.3280839895);
+      stairs.type().setRightSupportStyle(StairsSupportStyle::None);
+      stairs.type().setMaxRiserHeight(10.66272966 / 20 * (1 + 1e-9));
+      stairs.type().setMinTreadDepth(0.984);
+      stairs.stairs->setActualTreadDepth(0.9842519685);
+      auto& runType = *stairs.document.get<StairsRunType>(stairs.type().getRunTypeId());
+      runType.setNosingLength(0);
+      runType.setTreadThickness(0.1640419948);
+      runType.setHasRiser(false);
+      for (StairsSupportType* support : stairs.document.all<StairsSupportType>()) {
+        support->setWidth(0.2368510243);
+        support->setTotalDepth(0.8579774);
+      }
+    });
+    Trf place;
+    place.setToRotation(zAxis, turn);
+    const auto draw = [&](double x, double y, double z) {
+      constexpr double grid = 1e-5 / 0.3048;
+      const XYZ point = place.transformPoint({x, y, 0}) + XYZ(-1.476377953, 90.7152231, 0);
+      return XYZ(std::round(point.x / grid) * grid, std::round(point.y / grid) * grid, z);
+    };
+    StairsRun& lower = stairs.addRun(draw(0, 0, 0), draw(4.921259843, 0, 0));
+    const double top = lower.getTopElevation();
+    StairsRun& upper = stairs.addRun(draw(6.667100171, 2.811538573, top), draw(6.667100171, 7.732798416, top));
+    stairs.edit([&] { lower.setActualRunWidth(5.623077145), upper.setActualRunWidth(3.491680657); });
+    stairs.edit([&] { StairsLanding::createAutomaticLanding(&stairs.document, lower.getId(), upper.getId()); });
+    EXPECT_NEAR(volumeOf(*supportsOf(*stairs.stairs).front()), 0.7427, 1e-3);
+  }
+}
+
 // The supports of the winder ask it for its edges before it has any.
 TEST(SupportsMeet, WithoutAWordAtANewLanding) {
   SupportMeetings stairs;
