@@ -101,6 +101,20 @@ TEST_F(OlderHostTest, ARailThatTurnsBackOnTheStairsHasAClosedOutline) {
   expectClosedTopRailsInPlan();
 }
 
+// Its path has a short piece beside a corner, of which one edge of the rail has nothing.
+TEST_F(OlderHostTest, ARailBesideAMovedRiserHasAClosedOutline) {
+  sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
+  sketch().run(GLine({3, 6, 0}, {0, 6, 0}));
+  finishWithRailings(defaultRailingType(document));
+  stairs().getSketch()->startEditing();
+  CurveElem& riser = *stairs().getSketchLines(StairsCurveData::Riser)[2];
+  const XYZ aside{0.2, 0, 0};
+  CDUtil::setLineEnds(riser, riser.getGeomCurve()->getEnd(0) + aside, riser.getGeomCurve()->getEnd(1) + aside);
+  finish();
+  transaction.commit();
+  expectClosedTopRailsInPlan();
+}
+
 TEST_F(OlderHostTest, ASmoothedRailWithFilletsHasAClosedOutline) {
   drawLShape();
   auto& railingType = *document.get<BaseRailingAttr>(defaultRailingType(document));

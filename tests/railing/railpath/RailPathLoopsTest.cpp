@@ -142,6 +142,13 @@ TEST(RailPathLoops, AreSplitWhereTheyTurnAboutANewAxis) {
   wound[0]->append(GCylindricalHelix::create({}, {1, 0, 0}, zAxis, 2, 1, 0, 1));
   splitPathLoopsAtDirectionChanges(wound, pieces, flags);
   EXPECT_EQ(flags, (Arr<bool>{true, false}));
+
+  // Behind a helix nothing is left that an upright line could be split off from.
+  wound = loopsThrough({{{2, 0, -1}, {2, 0, 0}}});
+  wound[0]->append(GCylindricalHelix::create({}, {1, 0, 0}, zAxis, 2, 1, 0, pi / 2));
+  wound[0]->append(makeOwner<GLine>(wound[0]->last()->getEnd(1), wound[0]->last()->getEnd(1) + zAxis));
+  splitPathLoopsAtDirectionChanges(wound, pieces, flags);
+  EXPECT_EQ(flags, (Arr<bool>{true, false, true}));
 }
 
 TEST(RailFillets, RoundCornersInPlanInHeightAndOnSlopes) {
