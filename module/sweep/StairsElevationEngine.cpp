@@ -36,7 +36,13 @@ StairsElevationEngine::StairsElevationEngine(const StairsSweepPath& path, const 
       sum += std::abs(profile.crossings[i].height - profile.crossings[i - 1].height);
     return sum;
   };
-  m_bestCandidate = isSampled ? findBestWalk(m_candidates, climb) : findBestWalk(m_candidates);
+  // Of equally long walks the one counts that leaves out no riser, as one does that changes to the flight beside it.
+  const auto countRisers = [](const StairsSegmentProfile& profile) {
+    const auto jumps = [](const auto& a, const auto& b) { return std::abs(a.riser - b.riser) > 1; };
+    const bool isBroken = std::ranges::adjacent_find(profile.crossings, jumps) != profile.crossings.end();
+    return static_cast<double>(profile.crossings.size()) - (isBroken ? 0.5 : 0);
+  };
+  m_bestCandidate = isSampled ? findBestWalk(m_candidates, climb) : findBestWalk(m_candidates, countRisers);
 }
 
 const StairsSegmentProfile* StairsElevationEngine::getProfile(int index) const {

@@ -164,6 +164,7 @@ TEST_F(OlderHostTest, WithoutAWellARailingClimbsTheFirstFlightToo) {
             "(0,1.5,0.4444)-(3,1.5,1.7778) (3,1.5,2.2222)-(-1,1.5,4)");
   EXPECT_EQ(show(layOn(stairs(), polyline({{1.5, 1.5, 0}, {3, 1.5, 0}, {-1, 1.5, 0}}))),
             "(1.5,1.5,1.1111)-(3,1.5,1.7778) (3,1.5,2.2222)-(-1,1.5,4)");
+  EXPECT_EQ(show(layOn(stairs(), polyline({{0.5, 1.5, 0}, {-1, 1.5, 0}}))), "(0.5,1.5,3.3333)-(-1,1.5,4)");
 }
 
 TEST_F(OlderHostTest, BalustersStandOnTheTreads) {
