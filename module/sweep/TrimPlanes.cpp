@@ -53,7 +53,10 @@ struct LoopCorner {
   // None where the plane across the own path serves.
   std::optional<Plane> findPlane(const ProfileBounds& bounds) const {
     if (self.isUpright()) return end == 1 ? std::optional(planeUnderOther(bounds)) : std::nullopt;
-    if (other.isUpright() || findDrawnSense(self.inPlan, other.inPlan, std::max(self.length, other.length))) return {};
+    if (other.isUpright() || vecsAreParallel(self.inPlan, other.inPlan)) return {};
+    // Bodies that touch need one plane, whereas across a gap a piece would grow towards one in its line.
+    const bool isApart = vecLength(vecDecompose(other.point - self.point, normal).across) > tolerance;
+    if (isApart && findDrawnSense(self.inPlan, other.inPlan, std::max(self.length, other.length))) return {};
 
     constexpr double nearlyAligned = 0.85;
     const LoopEndFrame& later = end ? other : self;

@@ -114,6 +114,17 @@ TEST(TrimPlanes, APieceEndsSquareBeforeOneThatGoesOnInItsLine) {
   }
 }
 
+TEST(TrimPlanes, PiecesThatTouchShareOnePlaneHoweverExactlyTheyGoOn) {
+  for (const double aside : {0., 1e-3, 0.5}) {
+    CurveLoop before = polyline({{0, 0, 0}, {3, 0, 0}}), after = polyline({{3, 0, 0}, {6, aside, 0}});
+    const Owner<CurveLoop> uncutBefore = before.copy(), uncutAfter = after.copy();
+    const TrimNeighbour previous{*uncutBefore, {-0.1, 0.1, -0.2, 0}}, next{*uncutAfter, {-0.1, 0.1, -0.2, 0}};
+    const Owner<Plane> end = getProperStartEndTrimPlane(&before, 1, &next),
+                       start = getProperStartEndTrimPlane(&after, 0, &previous);
+    EXPECT_LT(vecDist(end->getNorm(), -start->getNorm()), 1e-9) << aside;
+  }
+}
+
 TEST(TrimCurveLoop, ADirectionLeadsIntoALoopOrAlongIt) {
   const CurveLoop corner = polyline({{0, 0, 0}, {4, 0, 0}, {4, 4, 0}});
   const struct {
