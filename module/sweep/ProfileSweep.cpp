@@ -188,10 +188,16 @@ class LoopSweep {
                             startId, endId, style, material);
   }
 
-  // A cut that fails is left out.
+  // A cut that fails is left out, and so is one that would take off a hair: what it leaves has an edge of that length,
+  // with which the kernel can neither unite nor cut it.
   void cutLevel(int at, const Surface* surface) {
     const FaceHist history{StairsStringerRailUtil::planeCutFace, at + 1, static_cast<int>(m_path.first()->getId())};
-    if (const Plane* plane = as<Plane>(surface))
+    const Plane* plane = as<Plane>(surface);
+    const std::optional<Outline> box = plane ? m_solid.computeBBox() : std::nullopt;
+    if (!box) return;
+    const double height = plane->getOrigin().z,
+                 beyond = plane->getNorm().z > 0 ? height - box->getMin().z : box->getMax().z - height;
+    if (beyond > vertexTolerance)
       StairsStringerRailUtil::cutGeometryWithPlane(m_solid, *plane, m_info.getGraphicsStyleId(), m_info.getMaterialId(),
                                                    &history, m_context.cutFlag);
   }

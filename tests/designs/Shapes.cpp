@@ -106,6 +106,28 @@ void drawThreeFlights(Design& design, Dice& dice) {
   }
 }
 
+void drawThreeWidths(Design& design, Dice& dice) {
+  Walk walk(design, dice);
+  const int each = design.numRisers / 3, side = anySide(dice);
+  for (const int numRisers : {each, each, design.numRisers - 2 * each}) {
+    if (!design.flights.empty()) walk.turn(side * pi / 2, anyGap(dice), anyGap(dice), 0, dice.metres(0.8, 1.8));
+    walk.flight(numRisers);
+  }
+}
+
+// A corner or a turn back as hands and old walls have it.
+void drawAskew(Design& design, Dice& dice) {
+  Walk walk(design, dice);
+  const int first = design.numRisers / 2 + dice.pick(5) - 2;
+  const double askew = dice.oneOf({0.005, 0.05, 0.2, 1.5}) * pi / 180;
+  walk.flight(first);
+  if (dice.oneIn(2))
+    walk.turn(anySide(dice) * (pi / 2 - askew), anyGap(dice), anyGap(dice));
+  else
+    walk.turn(anySide(dice) * (pi - askew), 0, 0, dice.metres(0.05, 0.5));
+  walk.flight(design.numRisers - first);
+}
+
 void drawClosedU(Design& design, Dice& dice) {
   Walk walk(design, dice);
   const int first = design.numRisers / 2 + dice.pick(5) - 2;
@@ -165,6 +187,23 @@ void drawFlaringLanding(Design& design, Dice& dice) {
       {walk.at(0, -side)},    {walk.at(depth / 2, -side - flare)}, {walk.at(depth, -side)},
       {walk.at(depth, side)}, {walk.at(depth / 2, side + flare)},  {walk.at(0, side)}};
   walk.turn(0, depth, 0);
+  walk.flight(design.numRisers - first).landing = outline;
+}
+
+// It reaches beyond the flights, which may differ in width.
+void drawWideLanding(Design& design, Dice& dice) {
+  Walk walk(design, dice);
+  const int first = design.numRisers / 2, side = anySide(dice);
+  const bool turnsBack = dice.oneIn(2);
+  const double margin = dice.oneIn(2) ? 0 : dice.metres(0.05, 0.3), next = dice.metres(0.8, 1.8);
+  const double well = turnsBack ? anyGap(dice) : 0;
+  walk.flight(first);
+  const double near = -side * (walk.width() / 2 + margin),
+               far = side * (walk.width() / 2 + (turnsBack ? well + next + margin : 0)),
+               depth = margin + (turnsBack ? std::max(walk.width(), next) : next);
+  const std::vector<Stretch> outline{
+      {walk.at(0, near)}, {walk.at(depth, near)}, {walk.at(depth, far)}, {walk.at(0, far)}};
+  walk.turn(side * (turnsBack ? pi : pi / 2), 0, 0, well, next);
   walk.flight(design.numRisers - first).landing = outline;
 }
 
@@ -440,6 +479,9 @@ const std::vector<Shape>& allShapes() {
       {"U ramp", drawRamp<drawU>},
       {"round ramp", drawRamp<drawArc>},
       {"ramp walk", drawRamp<drawWalk>},
+      {"three widths", drawThreeWidths},
+      {"askew", drawAskew},
+      {"wide landing", drawWideLanding},
   };
   return shapes;
 }

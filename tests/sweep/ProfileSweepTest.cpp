@@ -87,6 +87,19 @@ TEST(ProfileSweep, StringersButtAtCornersAndEndOnTheirNeighboursUnderside) {
   for (const Face* face : flight.getFaces()) EXPECT_EQ(face->getMaterialId(), ElementId(77));
 }
 
+// Else the cut level with the neighbour would take off a sliver.
+TEST(ProfileSweep, AStringerThatEndsAHairAboveItsNeighbourIsNotCut) {
+  const auto countFaces = [](double hair) {
+    SweptBody corner;
+    StairsSweepPath around(makeOwner<OpenStringerSweepInfo>(&corner, false, stringerSizes()));
+    around.appendSegmentWithHeights(GLine({0, 0, 0}, {4, 0, 0}), {0, 3});
+    around.appendSegmentWithHeights(GLine({4, 0, 0}, {4, 4, 0}), {3 - hair, 6});
+    EXPECT_EQ(around.makeSweepGeometry(), 0);
+    return corner.getFaces().size();
+  };
+  EXPECT_EQ(countFaces(4e-6), countFaces(0));
+}
+
 TEST(ProfileSweep, ASlopedArcBecomesAHelicalSolid) {
   for (const double turn : {pi / 2, -pi / 2})
     for (const bool asHelix : {false, true}) {
