@@ -46,14 +46,18 @@ double computeRiserBoundaryAngle(const Arr<BdryCurveInfo>& boundary, const Riser
   return sign * std::atan2(sign * vecDot(vecCross(zAxis, along), across), sign * vecDot(along, across));
 }
 
-// A line that has these ends already stays untouched. Where several lines are joined, each would drag the others by a
-// hair, and there would be no end to it.
+// The lines that are joined to it stay where they are: those of another flight would be dragged off their own sides and
+// drag it back, without an end.
 void trimRiserLine(CurveElem& line, double start, double end) {
   const auto [low, high] = line.getGeomCurve()->getEndParams();
   const double tolerance = getParamTolerance(*line.getGeomCurve());
   if (std::abs(start - low) <= tolerance && std::abs(end - high) <= tolerance) return;
   Owner<GCurve> trimmed = line.getGeomCurve()->copy();
-  if (trimmed->boundCurve_(start, end) == ErrCode::ok) line.getCurveDriverForWrite()->setCurve(std::move(trimmed));
+  if (trimmed->boundCurve_(start, end) != ErrCode::ok) return;
+  ElementIdSet joined;
+  for (const int at : {0, 1})
+    for (const EndInfo& other : line.getCurveDriver()->getElemsAtControlJoin(at)) joined.insert(other.id);
+  line.getCurveDriverForWrite()->setCurve(std::move(trimmed), MovePickPredicate(joined));
 }
 
 // Finds the place of each riser between the boundaries.

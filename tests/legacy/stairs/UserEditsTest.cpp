@@ -266,6 +266,22 @@ TEST(FlightsWithoutAWell, KeepTheirRisersApart) {
   }
 }
 
+// Its risers end beside the corner of the shorter flight then.
+TEST(FlightsWithoutAWell, OneMayBeSetAskew) {
+  for (const double aside : {-0.25, 0.25})
+    for (const double beside : {3., -3.}) {
+      Site site;
+      site.sketch().run(GLine({0, 0, 0}, {7, 0, 0}));
+      site.sketch().run(GLine({7, beside, 0}, {3, beside, 0}));
+      site.finish();
+      site.stairs().getSketch()->startEditing();
+      const ElementId riser = site.stairs().getRunInfo(0)->m_orderedRiserIds.front();
+      ASSERT_EQ(transformElements(site.document, {riser}, {.origin = {-0.3, aside, 0}}), ErrCode::ok);
+      site.finish();
+      EXPECT_EQ(site.document.regenerate(), ErrCode::ok) << aside << " " << beside;
+    }
+}
+
 // The first riser stands beside the last one, and the sides of both flights end there.
 TEST(FlightsWithoutAWell, StayWhereTheyAreWhenTheOtherOneIsEdited) {
   for (const double beside : {3., -3.})
