@@ -327,9 +327,10 @@ std::vector<bool> findShortSupports(const std::vector<SupportInRow>& row, bool i
   }
 }
 
+// Where a short one leads is known no better than its ends.
 int findSupportSense(const SupportCurveEnd& self, const SupportCurveEnd& other) {
   return findDrawnSense(self.planDirection(), other.planDirection(),
-                        std::max(self.curve->approxLength(), other.curve->approxLength()));
+                        std::min(self.curve->approxLength(), other.curve->approxLength()));
 }
 
 bool runsBack(const SupportCurveEnd& self, const SupportCurveEnd& other) {

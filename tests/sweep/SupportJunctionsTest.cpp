@@ -83,3 +83,13 @@ TEST(SupportJunctions, BothSupportsOfAJointAgreeOnWhereItIs) {
       EXPECT_NEAR(std::max(onLanding.x, onLanding.y * sense), c.ofLanding, 1e-9);
     }
 }
+
+TEST(SupportJunctions, AShortSupportGoesOnFromALongOneThoughItsEndsAreRounded) {
+  const GLine run({-15, 0, -9}, {}), rounded({}, {0.28, 3e-4, 0}), turned({}, {0.28, 0.02, 0});
+  const ProfileBounds body = getSupportBounds(0, false, width, depth);
+  const auto findSense = [&](const GLine& landing) {
+    return StairsSupportUtils::findSupportSense({&run, 1, body, true}, {&landing, 0, body});
+  };
+  EXPECT_EQ(findSense(rounded), 1);
+  EXPECT_EQ(findSense(turned), 0);
+}
