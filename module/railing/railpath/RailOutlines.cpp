@@ -75,7 +75,8 @@ void closeCornersInPlan(CurveLoop& loop) {
     if (vecLength2d(gap) < vertexTolerance || std::abs(turn) <= almostZero) continue;
     const double pastA = vecCross2d(gap, b->getDirVec()) / turn, intoB = vecCross2d(gap, a->getDirVec()) / turn;
     const double reach = 2 * vecLength2d(gap);
-    if (std::abs(pastA) > reach || std::abs(intoB) > reach) continue;
+    if (std::abs(pastA) > reach || std::abs(intoB) > reach || -pastA >= a->approxLength() || intoB >= b->approxLength())
+      continue;  // neither may turn round
     a->extendEnd(1, pastA);
     b->extendEnd(0, -intoB);
   }
