@@ -136,29 +136,11 @@ class MoveRunCurveStep : public MoveStairsCurveStep {
   bool m_hasNewTreadDepth;
 };
 
-// How far along the run line its first and its last riser lie beyond its ends, if the user moved them and the side went
-// with them.
-std::array<double, 2> findShiftsOfEnds(const Stairs_Legacy& stairs, const RunMove& move, ElementId side) {
-  const GCurve* sideCurve = findSketchCurve(stairs, side);
-  std::array<double, 2> shifts{};
-  for (const int end : {0, 1}) {
-    const Arr<ElementId>& risers = move.runBefore.m_orderedRiserIds;
-    const auto* riser = risers.empty() ? nullptr : stairs.getOther<CurveElem>(end ? risers.back() : risers.front());
-    const StairsCurveData* data = getStairsCurveData(riser);
-    if (!sideCurve || !data || data->belongsToRun(move.runLine)) continue;
-    if (riser->getGeomCurve()->closestPoint(sideCurve->getEnd(end), true).distance <= drawingTolerance)
-      shifts[end != 0] = move.curveBefore->invertPoint(riser->getGeomCurve()->evaluate(0.5, true), false) -
-                         move.curveBefore->getEndParam(end);
-  }
-  return shifts;
-}
-
 class MoveBoundaryCurveStep : public MoveStairsCurveStep {
   RUNTIME_CLASS(MoveBoundaryCurveStep, RegenStep)
  public:
-  MoveBoundaryCurveStep(const Stairs_Legacy& stairs, const std::shared_ptr<const RunMove>& move, ElementId line,
-                        bool isLeft)
-      : MoveStairsCurveStep(move, line), m_shifts(findShiftsOfEnds(stairs, *move, line)), m_isLeft(isLeft) {}
+  MoveBoundaryCurveStep(const std::shared_ptr<const RunMove>& move, ElementId line, bool isLeft)
+      : MoveStairsCurveStep(move, line), m_isLeft(isLeft) {}
 
  private:
   void addParents(const Stairs_Legacy& stairs, Arr<Atom>& parents) const override {
@@ -170,8 +152,6 @@ class MoveBoundaryCurveStep : public MoveStairsCurveStep {
     if (!isTied(line)) return ErrCode::ok;
     if (m_move.trf) return CDUtil::transformCurve(line, *m_move.trf, linesInPlace(stairs));
     Owner<GCurve> curve = runCurve.offset(getOffset(stairs));
-    for (const int end : {0, 1})
-      if (curve && m_shifts[end != 0] != 0) curve->setEndParam(end, curve->getEndParam(end) + m_shifts[end != 0]);
     if (!curve || curve->isTooShort())
       return postFailure(line, AscendraFailures::CannotOffsetBoundary), ErrCode::failed;
     line.getCurveDriverForWrite()->setCurve(std::move(curve), linesInPlace(stairs));
@@ -180,7 +160,6 @@ class MoveBoundaryCurveStep : public MoveStairsCurveStep {
 
   double getOffset(const Stairs_Legacy& stairs) const { return stairs.getTreadWidth() / (m_isLeft ? -2 : 2); }
 
-  std::array<double, 2> m_shifts;
   bool m_isLeft;
 };
 
@@ -283,8 +262,8 @@ bool offerStepsOfRun(const Stairs_Legacy& stairs, const RunBoundaryInfo& run, bo
     offer(makeOwner<ClearPrevRunCurveStep>(run.m_runId));
   }
   offer(makeOwner<MoveRunCurveStep>(move, hasNewTreadDepth));
-  offer(makeOwner<MoveBoundaryCurveStep>(stairs, move, run.m_leftBdryId, true));
-  offer(makeOwner<MoveBoundaryCurveStep>(stairs, move, run.m_rightBdryId, false));
+  offer(makeOwner<MoveBoundaryCurveStep>(move, run.m_leftBdryId, true));
+  offer(makeOwner<MoveBoundaryCurveStep>(move, run.m_rightBdryId, false));
   for (ElementId riser : run.m_orderedRiserIds) offer(makeOwner<MoveRiserCurveStep>(move, riser));
   return taken;
 }
