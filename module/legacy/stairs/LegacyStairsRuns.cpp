@@ -72,6 +72,12 @@ int Stairs_Legacy::findRunIdx(ElementId runLine) const {
   return at == m_runBdryMap.end() ? -1 : static_cast<int>(at - m_runBdryMap.begin());
 }
 
+const RunBoundaryInfo* Stairs_Legacy::findRunOfRiser(ElementId riser) const {
+  const auto at = std::ranges::find_if(
+      m_runBdryMap, [&](const RunBoundaryInfo& run) { return std::ranges::count(run.m_orderedRiserIds, riser) > 0; });
+  return at == m_runBdryMap.end() ? nullptr : &*at;
+}
+
 ElementId Stairs_Legacy::getOneRunId(int index) const {
   return getRunInfo(index) ? getRunInfo(index)->m_runId : invalidElementId;
 }

@@ -136,6 +136,8 @@ class Stairs_Legacy : public Element {
   RunBoundaryInfo& getRunInfoForWrite(int index);
   const StairsRunInfo* getStairsRunInfo(int index) const;
   int findRunIdx(ElementId runLine) const;  // -1 for none
+  // Also of one that was moved by hand; null for one that the user drew.
+  const RunBoundaryInfo* findRunOfRiser(ElementId riser) const;
   ElementId getOneRunId(int index) const;
   ElementId getPrevRunId() const { return getOneRunId(getNumRuns() - 1); }
   // The position of the first of the lines that bounds a run, else -1.

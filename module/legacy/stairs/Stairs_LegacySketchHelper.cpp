@@ -125,18 +125,12 @@ class FlightParting {
  private:
   CurveElem& line(const EndInfo& at) const { return *m_stairs.getOther<CurveElem>(at.id); }
   Arr<EndInfo> jointAt(const EndInfo& at) const { return line(at).getCurveDriver()->getElemsAtControlJoin(at.end); }
-  const RunBoundaryInfo* findRunOf(const CurveElem& riser) const {
-    const auto run = std::ranges::find_if(m_stairs.getRunArr(), [&](const RunBoundaryInfo& each) {
-      return std::ranges::count(each.m_orderedRiserIds, riser.getId()) > 0;
-    });
-    return run == m_stairs.getRunArr().end() ? nullptr : &*run;
-  }
 
   // -1 for a line that the user drew between boundaries of any flight.
   int findCorner(const EndInfo& at, const Arr<EndInfo>& joint) const {
     const auto own = std::ranges::find(m_corners, at, &std::pair<EndInfo, int>::first);
     if (own != m_corners.end()) return own->second;
-    if (const RunBoundaryInfo* run = findRunOf(line(at)))
+    if (const RunBoundaryInfo* run = m_stairs.findRunOfRiser(at.id))
       for (const EndInfo& other : joint)
         if ((other.id == run->m_leftBdryId || other.id == run->m_rightBdryId) && other.end != EndInfo::inside)
           return findCorner(other, {});
@@ -157,7 +151,7 @@ class FlightParting {
   }
 
   void restOnOwnSide(CurveElem& riser, int end) const {
-    const RunBoundaryInfo* run = findRunOf(riser);
+    const RunBoundaryInfo* run = m_stairs.findRunOfRiser(riser.getId());
     for (const EndInfo& at : jointAt({riser.getId(), end})) {
       if (!run || at.end != EndInfo::inside || at.id == run->m_leftBdryId || at.id == run->m_rightBdryId) continue;
       riser.detachFrom(end, line(at), at.end);

@@ -126,10 +126,10 @@ class RiserPlacer {
     };
     const Interval drawn = line.getGeomCurve()->getEndParams();
     const double middle = (drawn.start + drawn.end) / 2;
-    for (const RunBoundaryInfo& run : m_stairs.getRunArr()) {
-      const auto ends = std::ranges::count(run.m_orderedRiserIds, line.getId()) ? betweenSidesOf(run) : std::nullopt;
-      if (ends && stretchOf(*ends).start < middle && stretchOf(*ends).end > middle) return ends;
-    }
+    if (const RunBoundaryInfo* run = m_stairs.findRunOfRiser(line.getId()))
+      if (const auto ends = betweenSidesOf(*run);
+          ends && stretchOf(*ends).start < middle && stretchOf(*ends).end > middle)
+        return ends;
 
     const std::optional<RiserEnds> nearest = between(-1, -1);
     if (!nearest) return {};

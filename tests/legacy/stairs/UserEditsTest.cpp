@@ -21,13 +21,6 @@ Trf turn(double angle) {
 }
 
 struct Site : OlderStairsSite {
-  CurveElem& riser(int position) const {
-    return *document.get<CurveElem>(stairs().getRunInfo(0)->m_orderedRiserIds[position]);
-  }
-  void moveRiser(int position, const XYZ& by) const {
-    const auto [left, right] = riser(position).getGeomCurve()->getEnds();
-    CDUtil::setLineEnds(riser(position), left + by, right + by);
-  }
   void replaceRiser(int position, const GCurve& curve) const {
     stairs().getDocument()->deleteElementAndChildren(riser(position).getId());
     sketch().draw(StairsCurveData::Riser, curve);

@@ -107,9 +107,7 @@ TEST_F(OlderHostTest, ARailBesideAMovedRiserHasAClosedOutline) {
   sketch().run(GLine({3, 6, 0}, {0, 6, 0}));
   finishWithRailings(defaultRailingType(document));
   stairs().getSketch()->startEditing();
-  CurveElem& riser = *stairs().getSketchLines(StairsCurveData::Riser)[2];
-  const XYZ aside{0.2, 0, 0};
-  CDUtil::setLineEnds(riser, riser.getGeomCurve()->getEnd(0) + aside, riser.getGeomCurve()->getEnd(1) + aside);
+  moveRiser(2, {0.2, 0, 0});
   finish();
   transaction.commit();
   expectClosedTopRailsInPlan();
