@@ -28,18 +28,17 @@ bool meetsPreviousInTime(const RailPiece& piece, const GCurve& previous, double 
 bool needsRailJoint(const RailPiece& piece, const RailPiece& previous, const RailJointOptions& options) {
   if (!previous.curve || options.force) return true;
   const GCurve &curve = *piece.curve, &before = *previous.curve;
-  if (findDrawnSenseAtJoint(before, curve))
+  const double length = vecDist(curve.getEnd(0), curve.getEnd(1)),
+               lengthBefore = vecDist(before.getEnd(0), before.getEnd(1)), longer = std::max(length, lengthBefore);
+  if (findDrawnSense(curve.firstDerivative(0, true), before.firstDerivative(1, true), longer))
     return options.smooth && !meetsPreviousInTime(piece, before, options.base);
 
   const double z = curve.getEnd(0).z;
   if (options.smooth && std::abs(z - before.getEnd(1).z) <= almostZero &&
       std::abs(piece.startHeight - z - options.offset) > almostZero)
     return true;
-  const double length = vecDist(curve.getEnd(0), curve.getEnd(1)),
-               lengthBefore = vecDist(before.getEnd(0), before.getEnd(1));
   return length < almostZero || lengthBefore < almostZero ||
-         !areEquallySteep(std::abs(piece.rise / length), std::abs(previous.rise / lengthBefore),
-                          std::max(length, lengthBefore));
+         !areEquallySteep(std::abs(piece.rise / length), std::abs(previous.rise / lengthBefore), longer);
 }
 
 }  // namespace
