@@ -82,6 +82,18 @@ class MoveStairsCurveStep : public RegenStep {
     return getStairsCurveData(&line) && getStairsCurveData(&line)->belongsToRun(m_move.runLine);
   }
 
+  static Owner<GCurve> computeSide(const Stairs_Legacy& stairs, const GCurve& runCurve, bool isLeft) {
+    return runCurve.offset(stairs.getTreadWidth() / (isLeft ? -2 : 2));
+  }
+
+  static bool isJoined(const CurveElem& line, int end, ElementId other) {
+    return std::ranges::count(line.getCurveDriver()->getElemsAtControlJoin(end), other, &EndInfo::id) > 0;
+  }
+
+  static void endOn(GCurve& curve, int end, const GCurve& carrier) {
+    if (const auto corner = findDrawnCorner(curve, carrier, curve.getEnd(end))) curve.setEndParam(end, corner->paramA);
+  }
+
   // What has a place of its own, which a joint must not drag: the lines of the runs, and landings that follow them.
   static MovePickPredicate linesInPlace(const Stairs_Legacy& stairs) {
     ElementIdSet ids;
@@ -146,19 +158,27 @@ class MoveBoundaryCurveStep : public MoveStairsCurveStep {
   void addParents(const Stairs_Legacy& stairs, Arr<Atom>& parents) const override {
     MoveStairsCurveStep::addParents(stairs, parents);
     parents.append(stairs.getTreadWidthAtom());
+    for (ElementId riser : getOuterRisers(m_move.runBefore)) parents.append(Atom(AtomKind::curve, riser));
   }
 
-  Err move(Stairs_Legacy& stairs, const RunBoundaryInfo&, const GCurve& runCurve, CurveElem& line) override {
+  Err move(Stairs_Legacy& stairs, const RunBoundaryInfo& run, const GCurve& runCurve, CurveElem& line) override {
     if (!isTied(line)) return ErrCode::ok;
     if (m_move.trf) return CDUtil::transformCurve(line, *m_move.trf, linesInPlace(stairs));
-    Owner<GCurve> curve = runCurve.offset(getOffset(stairs));
+    Owner<GCurve> curve = computeSide(stairs, runCurve, m_isLeft);
+    for (const int end : {0, 1})  // a riser that the user moved took the end of the side with it
+      if (const auto* riser = stairs.getOther<CurveElem>(getOuterRisers(run)[end]);
+          curve && riser && !isTied(*riser) && isJoined(line, end, riser->getId()))
+        endOn(*curve, end, *riser->getGeomCurve());
     if (!curve || curve->isTooShort())
       return postFailure(line, AscendraFailures::CannotOffsetBoundary), ErrCode::failed;
     line.getCurveDriverForWrite()->setCurve(std::move(curve), linesInPlace(stairs));
     return ErrCode::ok;
   }
 
-  double getOffset(const Stairs_Legacy& stairs) const { return stairs.getTreadWidth() / (m_isLeft ? -2 : 2); }
+  static std::array<ElementId, 2> getOuterRisers(const RunBoundaryInfo& run) {
+    const Arr<ElementId>& risers = run.m_orderedRiserIds;
+    return risers.empty() ? std::array<ElementId, 2>() : std::array{risers.front(), risers.back()};
+  }
 
   bool m_isLeft;
 };
@@ -178,18 +198,26 @@ class MoveRiserCurveStep : public MoveStairsCurveStep {
     for (int position = 0; position < run.m_orderedRiserIds.count(); ++position)
       if (run.m_orderedRiserIds[position] == line.getId()) {
         const auto [left, right] = stairs.computeRiserEnds(position, run, runCurve);
-        if (!isTied(line)) return goAlong(stairs, position, GLine(left, right), line);
-        line.getCurveDriverForWrite()->setCurve(makeOwner<GLine>(left, right), linesInPlace(stairs));
+        if (isTied(line))
+          line.getCurveDriverForWrite()->setCurve(makeOwner<GLine>(left, right), linesInPlace(stairs));
+        else
+          goAlong(stairs, position, GLine(left, right), runCurve, line);
       }
     return ErrCode::ok;
   }
 
-  // One that has come loose lies beside its place as it did.
-  Err goAlong(const Stairs_Legacy& stairs, int position, const GLine& place, CurveElem& line) const {
+  // One that has come loose lies beside its place as it did, between the sides on which it ends.
+  void goAlong(const Stairs_Legacy& stairs, int position, const GLine& place, const GCurve& runCurve,
+               CurveElem& line) const {
     const auto [left, right] = stairs.computeRiserEnds(position, m_move.runBefore, *m_move.curveBefore);
-    const Trf trf =
-        findMoveOfStart(GLine((left + right) / 2, right), GLine(place.evaluate(0.5, true), place.getEnd(1)));
-    return trf.isIdentity() ? ErrCode::ok : CDUtil::transformCurve(line, trf, linesInPlace(stairs));
+    Owner<GCurve> riser = line.getGeomCurve()->copy();
+    riser->transform(findMoveOfStart(GLine((left + right) / 2, right), GLine(place.evaluate(0.5, true), place.getEnd(1))));
+    for (const bool isLeft : {true, false})
+      for (const int end : {0, 1})
+        if (const Owner<GCurve> side = computeSide(stairs, runCurve, isLeft);
+            side && isJoined(line, end, isLeft ? m_move.runBefore.m_leftBdryId : m_move.runBefore.m_rightBdryId))
+          endOn(*riser, end, *side);
+    line.getCurveDriverForWrite()->setCurve(std::move(riser), linesInPlace(stairs));
   }
 };
 
