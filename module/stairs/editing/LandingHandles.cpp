@@ -48,7 +48,7 @@ struct RunAtHandle {
 
 bool areParallelLines(const GCurve* curve, const XYZ& direction) {
   const auto* line = as<GLine>(curve);
-  return line && vecsAreParallel(line->getDirVec(), direction);
+  return line && findDrawnSense(line->getDirVec(), direction, line->approxLength());
 }
 
 // An edge that lies in line with another one, or with the end of a run, however its riser is bent.
@@ -59,8 +59,7 @@ bool goesOnStraight(const CurveLoop& outline, const LandingCurveOrder& order, in
   return std::ranges::any_of(std::array{(index + count - 1) % count, (index + 1) % count}, [&](int neighbour) {
     if (order.findEdge(neighbour)) return areParallelLines(outline.getCurve(neighbour), line->getDirVec());
     const auto [first, last] = order.findRiser(neighbour);
-    return vecsAreParallel(outline.getCurve(last)->getEnd(1) - outline.getCurve(first)->getEnd(0), line->getDirVec()) !=
-           0;
+    return areParallelLines(line, outline.getCurve(last)->getEnd(1) - outline.getCurve(first)->getEnd(0));
   });
 }
 
