@@ -211,7 +211,8 @@ class MoveRiserCurveStep : public MoveStairsCurveStep {
                CurveElem& line) const {
     const auto [left, right] = stairs.computeRiserEnds(position, m_move.runBefore, *m_move.curveBefore);
     Owner<GCurve> riser = line.getGeomCurve()->copy();
-    riser->transform(findMoveOfStart(GLine((left + right) / 2, right), GLine(place.evaluate(0.5, true), place.getEnd(1))));
+    riser->transform(
+        findMoveOfStart(GLine((left + right) / 2, right), GLine(place.evaluate(0.5, true), place.getEnd(1))));
     for (const bool isLeft : {true, false})
       for (const int end : {0, 1})
         if (const Owner<GCurve> side = computeSide(stairs, runCurve, isLeft);

@@ -174,6 +174,26 @@ TEST(RiserMovedByHand, GoesWithItsRunLine) {
     }
 }
 
+// The first riser and the last one take the ends of the sides with them.
+TEST(RiserMovedByHand, KeepsTheEndsOfTheSides) {
+  for (const int end : {0, 1}) {
+    Site site;
+    site.drawStraight();
+    site.finish();
+    site.stairs().getSketch()->startEditing();
+    const double place = end ? 7.2 : 0.3;
+    site.moveRiser(end ? 7 : 0, {place - 7 * end, 0, 0});
+    site.finish();
+    for (const double width : {4., 3.}) {
+      site.stairs().setParameterValue(ElementId(LegacyStairsParameter::width), DoubleParameterValue(width));
+      site.regenerate();
+      const RunBoundaryInfo& run = *site.stairs().getRunInfo(0);
+      for (const ElementId side : {run.m_leftBdryId, run.m_rightBdryId})
+        EXPECT_NEAR(site.document.get<CurveElem>(side)->getGeomCurve()->getEnd(end).x, place, 1e-9);
+    }
+  }
+}
+
 // It ends where another flight has its side, too.
 TEST(RiserMovedByHand, HoldsOnToItsOwnFlight) {
   for (const auto& [run, position] : std::vector<std::pair<int, int>>{{0, 0}, {0, 2}, {0, 4}, {1, 0}, {1, 2}, {1, 5}})
