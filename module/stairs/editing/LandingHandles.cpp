@@ -266,8 +266,8 @@ Err StairsAutomaticLandingCell::moveAutomaticLandingEdge(const Face& side, const
     const std::array changes{now[0] - old[0], now[1] - old[1]};
     return std::abs(changes[0]) > std::abs(changes[1]) ? changes[0] : changes[1];
   };
-  // How far the side comes out. None when that leaves no landing, or when the ends of a side that is dragged outwards run
-  // along it or inwards, seen from where it was or from where it is then. Back to the runs it may go in any case.
+  // How far the side comes out. None when that leaves no landing, or when the ends of a side that is dragged outwards
+  // run along it or inwards, seen from where it was or from where it is then. Back to the runs it may go in any case.
   const auto moveBy = [&](double distance) -> std::optional<double> {
     for (const std::size_t run : {0, 1})
       if (movesAtRun[run]) offsets.of(edge->side)[run] = std::max(0., old[run] + distance);

@@ -1,7 +1,7 @@
-#include "Orbisk/Cutter.h"
 #include "Orbisk/Edge.h"
 #include "Orbisk/HiddenLines.h"
 #include "Orbisk/SweptSolid.h"
+#include "Orbisk/ViewCutters.h"
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Exceptions.h"
 #include "fixtures/OpenSheet.h"
