@@ -49,12 +49,6 @@ bool crossesOddly(const XYZ& from, const XYZ& to, const CurveLoop& line) {
   return isOdd;
 }
 
-bool liesOn(const CurveLoop& line, const XYZ& point) {
-  const XYZ place = atHeight(point, StairsGRepUtils::getCurveLoopHeight(line));
-  const GCurve* nearest = StairsGRepUtils::findNearestCurveByPoint(line, place);
-  return nearest && vecLength2d(nearest->closestPoint(place, false).point - place) < vertexTolerance;
-}
-
 }  // namespace
 
 bool PlaceAtCutLine::isNearerThan(const PlaceAtCutLine& other) const {
@@ -73,9 +67,15 @@ PlaceAtCutLine findPlaceAtCutLine(const XYZ& point, std::span<const CutLinePair>
 
   // More than half a turn away the line lies on another turn, under the foot or over it.
   const bool isOnTurnOfLine = foot.way <= pi / 2 * vecLength2d(foot.point - foot.mark) + vertexTolerance;
-  if (!isOnTurnOfLine || foot.distance < vertexTolerance || liesOn(line, point)) return foot;
+  if (!isOnTurnOfLine || foot.distance < vertexTolerance || measureToCutLine(point, line) < vertexTolerance)
+    return foot;
   // At the mark itself the way would begin on the line.
   const XYZ start = foot.point + foot.onwards * std::max(drawingTolerance - foot.way, 0.);
   if (crossesOddly(start, point, line)) foot.isBehind = !foot.isBehind;
   return foot;
+}
+
+double measureToCutLine(const XYZ& point, const CurveLoop& line) {
+  const XYZ place = atHeight(point, StairsGRepUtils::getCurveLoopHeight(line));
+  return StairsGRepUtils::findNearestCurveByPoint(line, place)->closestPoint(place, false).distance;
 }
