@@ -41,7 +41,7 @@ class StairsGRepGenerator : public StairsGRepGeneratorBase {
   bool isBelowCutLine(double elevation, int instance) const;
   bool drawsAboveCut() const;
 
-  // -- Instances
+  // -- Instances (StairsCutState.cpp, StairsPlan.cpp)
   bool hasInstanceLevels() const { return !m_instanceLevels.empty(); }
   int getCutInstanceIndex() const { return m_cutInstance; }
   int getLowestDrawnInstance() const { return m_cutInstance - (m_cutCondition == CutCondition::CutAboveInstance); }
