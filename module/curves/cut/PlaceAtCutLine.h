@@ -19,3 +19,5 @@ struct PlaceAtCutLine {
 // Each side of the run is given as its parts before and behind the line; either may be missing. The line may lie aslant
 // or bend, and the turns of a spiral may pass over it.
 PlaceAtCutLine findPlaceAtCutLine(const XYZ& point, std::span<const CutLinePair> sides, const CurveLoop& line);
+
+double measureToCutLine(const XYZ& point, const CurveLoop& line);  // in plan

@@ -41,6 +41,19 @@ TEST(PlaceAtCutLine, IsToldAlsoBesideALineThatLiesAslant) {
                 {"beside the end of the line", {3, 1.5, 1.5}, false}});
 }
 
+TEST(PlaceAtCutLine, IsToldWhereTheLineEndsInACornerOfTheRun) {
+  const std::vector<CurveLoopPair> sides{pairOf({{0, 2, 0}, {10, 2, 5}}), pairOf({{0, -2, 0}, {10, -2, 5}})};
+  expectPlaces(sides, polyline({{7, -3, 4}, {7, -2, 4}, {10, 2, 4}, {10, 3, 4}}),
+               {{"beside the end", {9.999, 2.5, 5}, false},
+                {"beside the end", {10.001, 2.5, 5}, true},
+                {"on the landing, in line with the side", {13.6, 1.98, 5}, true},
+                {"on the landing, in line with the side", {13.6, 2.02, 5}, true},
+                {"on the treads", {9.99, 1.9, 5}, true},
+                {"on the treads", {9.9, 1.95, 5}, false}});
+  expectPlaces(sides, polyline({{3, -3, 1}, {3, -2, 1}, {0, 2, 1}, {0, 3, 1}}),
+               {{"on the treads", {0.001, 1.9, 0}, false}, {"on the treads", {0.1, 1.95, 0}, true}});
+}
+
 // Though the line is longer than a turn is high.
 TEST(PlaceAtCutLine, IsThatOnItsOwnTurnOfASpiral) {
   constexpr double radius = 4, risePerTurn = 3, at = 0.1;
