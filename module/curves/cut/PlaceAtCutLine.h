@@ -12,7 +12,8 @@ struct PlaceAtCutLine {
   bool isToLeft = false;   // of that side, seen on the way up
   int side = 0;
 
-  // Of sides that lie over each other the one at the height of the place is nearer.
+  // In space, so that of sides that lie over each other, or of the turns of one, that at the height of the place
+  // counts.
   bool isNearerThan(const PlaceAtCutLine& other) const;
 };
 
