@@ -52,13 +52,12 @@ bool crossesOddly(const XYZ& from, const XYZ& to, const CurveLoop& line) {
 }  // namespace
 
 bool PlaceAtCutLine::isNearerThan(const PlaceAtCutLine& other) const {
-  // What stands on a step lies up to a riser from the sloping side, and that must not draw it along the side.
-  constexpr double tallestRiser = 1;
-  const auto measure = [](const PlaceAtCutLine& place) {
-    return std::hypot(place.distance, std::max(place.climb - tallestRiser, 0.));
-  };
-  const double way = measure(*this), otherWay = measure(other);
-  return std::abs(way - otherWay) > drawingTolerance ? way < otherWay : climb < other.climb;
+  // More than a rail climbs at one place, about a post, and less than the headroom under another flight.
+  constexpr double greatestClimb = 5;
+  const bool isOnFlight = climb < greatestClimb, isOtherOnFlight = other.climb < greatestClimb;
+  if (isOnFlight != isOtherOnFlight) return isOnFlight;
+  if (std::abs(distance - other.distance) > drawingTolerance) return distance < other.distance;
+  return climb < other.climb;
 }
 
 // On its own one goes from the mark along the side to the foot, and from there straight to the place. Where that way
