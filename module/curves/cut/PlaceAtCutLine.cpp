@@ -52,6 +52,10 @@ bool crossesOddly(const XYZ& from, const XYZ& to, const CurveLoop& line) {
 }  // namespace
 
 bool PlaceAtCutLine::isNearerThan(const PlaceAtCutLine& other) const {
+  // More than a rail climbs at one place, about a post, and less than the headroom under another flight.
+  constexpr double greatestClimb = 5;
+  const bool isOnFlight = climb < greatestClimb, isOtherOnFlight = other.climb < greatestClimb;
+  if (isOnFlight != isOtherOnFlight) return isOnFlight;
   if (std::abs(distance - other.distance) > drawingTolerance) return distance < other.distance;
   return climb < other.climb;
 }

@@ -7,12 +7,13 @@
 struct PlaceAtCutLine {
   XYZ mark;                // where the line crosses the nearest side of the run
   double distance = 1e30;  // from that side, in plan
-  double climb = 0;        // from the place to that side, up or down
+  double climb = 1e30;     // from the place to that side, up or down
   bool isBehind = false;   // on the way up the run
   bool isToLeft = false;   // of that side, seen on the way up
   int side = 0;
 
-  // Of sides that lie over each other the one at the height of the place is nearer.
+  // In plan, on a flight that is not far below or above the place. Of sides that lie over each other the one at its
+  // height is nearer.
   bool isNearerThan(const PlaceAtCutLine& other) const;
 };
 

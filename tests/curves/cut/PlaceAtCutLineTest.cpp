@@ -70,6 +70,16 @@ TEST(PlaceAtCutLine, IsThatOnItsOwnTurnOfASpiral) {
       {{"under it", outside(0), false}, {"before the line", outside(1), false}, {"over it", outside(2), true}});
 }
 
+// The landing at the top of three quarters of a turn reaches over to the first steps.
+TEST(PlaceAtCutLine, IsNotThatOfStepsFarBelow) {
+  const Owner<GArc> arc = levelArc({}, 3, 0, 1.5 * pi);
+  CurveLoopPair side{makeOwner<CurveLoop>(), makeOwner<CurveLoop>()};
+  side.second->append(generateHelixFromArc(*arc, 0, 8));
+  side.first->append(arc->copy());
+  expectPlaces({side}, polyline({{-1, 2, 4}, {-1, 5, 4}}),
+               {{"on the landing", {3.2, -1, 8}, true}, {"before the steps", {3.2, -1, 0}, false}});
+}
+
 TEST(PlaceAtCutLine, IsThatOfTheLegAtItsHeight) {
   expectPlaces({pairOf({{0, 0, 0}, {6, 0, 3}, {6, 6, 6}, {0, 6, 9}, {0, 0, 12}, {6, 0, 15}})},
                polyline({{3, -1, 1.5}, {3, 2, 1.5}}),
