@@ -227,8 +227,8 @@ class RailingInspection {
       report(*rails.element, samples[samples.size() / 2].point, "a rail does not follow the path of its railing");
   }
 
-  // The top of the rail that is so high next to it. None where a ray passes between two pieces of that rail, and meets at
-  // most the one of another flight.
+  // The top of the rail that is so high next to it. None where a ray passes between two pieces of that rail, and meets
+  // at most the one of another flight.
   static std::optional<double> findNearby(const std::vector<double>& tops, double height) {
     constexpr double highestStep = 3;  // several risers of a winder may meet under it
     const auto distance = [&](double top) { return std::abs(top - height); };
