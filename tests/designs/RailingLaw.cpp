@@ -237,25 +237,28 @@ class RailingInspection {
       report(*rails.element, samples[samples.size() / 2].point, "a rail does not follow the path of its railing");
   }
 
-  static double findNearest(const std::vector<double>& tops, double height) {
-    return std::ranges::min(tops, {}, [&](double top) { return std::abs(top - height); });
+  // The top of the rail that is so high next to it. None where a ray passes between two pieces of that rail, and meets at
+  // most the one of another flight.
+  static std::optional<double> findNearby(const std::vector<double>& tops, double height) {
+    constexpr double highestStep = 3;  // several risers of a winder may meet under it
+    const auto distance = [&](double top) { return std::abs(top - height); };
+    const auto nearest = std::ranges::min_element(tops, {}, distance);
+    return nearest != tops.end() && distance(*nearest) <= highestStep ? std::optional(*nearest) : std::nullopt;
   }
 
   // The heights along the curve of the one rail that is so high in the middle. None when it ends on the way, as another
   // turn of a spiral does. Where it goes round a corner it may leave the line, which another flight's rail passes
   // above.
   static std::vector<double> follow(const Samples& samples, const Interval& betweenCorners, double height) {
-    constexpr double highestStep = 3;  // several risers of a winder may meet under it
     std::vector<double> tops(samples.size(), height);
     const auto middle = std::ssize(samples) / 2;
     for (const int step : {-1, 1})
       for (auto i = middle + step; i >= 0 && i < std::ssize(samples); i += step) {
         const auto& [position, point, here] = samples[i];
         const double before = tops[i - step];
-        tops[i] = here.empty() ? before : findNearest(here, before);
-        if (std::abs(tops[i] - before) <= highestStep) continue;
-        if (position > betweenCorners.start && position < betweenCorners.end) return {};
-        tops[i] = before;
+        const std::optional<double> next = findNearby(here, before);
+        if (!next && !here.empty() && position > betweenCorners.start && position < betweenCorners.end) return {};
+        tops[i] = next.value_or(before);
       }
     return tops;
   }
@@ -294,7 +297,7 @@ class RailingInspection {
       const double place = std::clamp(here.position / line.length * std::ssize(samples) - 0.5, 0., samples.size() - 1.);
       const auto before = static_cast<std::size_t>(place), after = std::min(before + 1, samples.size() - 1);
       const double expected = std::lerp(tops[before], tops[after], place - static_cast<double>(before));
-      return here.tops.empty() ? expected : findNearest(here.tops, expected);
+      return findNearby(here.tops, expected).value_or(expected);
     };
     std::optional<RailHeights::Fault> fault;
     for (const double height : rails.heights) {
