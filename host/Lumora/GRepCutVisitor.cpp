@@ -2,7 +2,7 @@
 
 #include "Lumora/GInstance.h"
 #include "Lumora/GVisitor.h"
-#include "Orbisk/Cutter.h"
+#include "Orbisk/ViewCutters.h"
 #include "Tarvek/Engine.h"
 
 namespace GRepCutVisitor {

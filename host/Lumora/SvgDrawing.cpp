@@ -6,8 +6,8 @@
 #include "Lumora/Annotations.h"
 #include "Lumora/CurveTools.h"
 #include "Lumora/GVisitor.h"
-#include "Orbisk/Cutter.h"
 #include "Orbisk/HiddenLines.h"
+#include "Orbisk/ViewCutters.h"
 #include "Tarvek/Vectors.h"
 
 namespace {

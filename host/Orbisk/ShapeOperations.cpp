@@ -5,6 +5,7 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_Sewing.hxx>
 #include <BRepCheck_Analyzer.hxx>
+#include <BRepClass3d_SolidClassifier.hxx>
 #include <BRepLib.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
@@ -87,6 +88,33 @@ Outline boxOfAll(const std::vector<SolidShapePtr>& shapes) {
   return box;
 }
 
+std::vector<XYZ> cornersOf(const std::vector<SolidShapePtr>& shapes) {
+  std::vector<XYZ> corners;
+  for (const SolidShapePtr& shape : shapes)
+    for (int i = 0; i < shape->numEdges(); ++i) std::ranges::copy(shape->endsOfEdge(i), std::back_inserter(corners));
+  return corners;
+}
+
+// Where sides nearly fall together a union can lose a whole solid, of which the kernel says nothing. Most corners are
+// still corners.
+bool holdsAllCorners(const SolidShapePtr& united, const std::vector<SolidShapePtr>& operands) {
+  std::vector<XYZ> kept = cornersOf({united}), corners = cornersOf(operands);
+  std::ranges::sort(kept, {}, &XYZ::x);
+  std::erase_if(corners, [&](const XYZ& corner) {
+    const auto first = std::ranges::lower_bound(kept, corner.x - coarseTolerance, {}, &XYZ::x),
+               last = std::ranges::upper_bound(kept, corner.x + coarseTolerance, {}, &XYZ::x);
+    return std::any_of(first, last, [&](const XYZ& other) { return vecDist(other, corner) < coarseTolerance; });
+  });
+  for (TopExp_Explorer solid(united->shape(), TopAbs_SOLID); solid.More() && !corners.empty(); solid.Next()) {
+    BRepClass3d_SolidClassifier classifier(solid.Current());
+    std::erase_if(corners, [&](const XYZ& corner) {
+      classifier.Perform(toPnt(corner), coarseTolerance);
+      return classifier.State() != TopAbs_OUT;
+    });
+  }
+  return corners.empty();
+}
+
 constexpr BOPAlgo_Operation kernelKinds[] = {BOPAlgo_FUSE, BOPAlgo_CUT, BOPAlgo_COMMON};
 
 }  // namespace
@@ -118,6 +146,7 @@ std::optional<DerivedShape> combineByKernel(const std::vector<SolidShapePtr>& fi
       operation.Build();
       if (operation.HasErrors() || operation.HasWarnings()) continue;
       DerivedShape result = derive(operation, operation.Shape(), all, options.withEdges);
+      if (kind == BooleanKind::Union && !holdsAllCorners(result.shape, all)) continue;
       if (result.shape->numFaces() > 0 || !mustMeet || tolerance > 0) return result;
     }
     return {};

@@ -4,7 +4,7 @@
 #include "Lumora/GRep.h"
 #include "Lumora/GRepCutVisitor.h"
 #include "Lumora/GVisitor.h"
-#include "Orbisk/Cutter.h"
+#include "Orbisk/ViewCutters.h"
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/ScopedValue.h"
 #include "TolvaneDB/ADocument.h"

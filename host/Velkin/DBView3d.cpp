@@ -1,6 +1,6 @@
 #include "Velkin/DBView3d.h"
 
-#include "Orbisk/Cutter.h"
+#include "Orbisk/ViewCutters.h"
 #include "Tarvek/ADDTable.h"
 
 RUNTIME_CLASS_IMPL(DBView3d, 1, makeADDEntry("m_sectionBox", &Self::m_sectionBox))

@@ -2,7 +2,7 @@
 
 #include "Lumora/GRep.h"
 #include "Lumora/GVisitor.h"
-#include "Orbisk/Cutter.h"
+#include "Orbisk/ViewCutters.h"
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/CommandHelpers.h"

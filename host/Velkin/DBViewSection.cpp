@@ -1,6 +1,6 @@
 #include "Velkin/DBViewSection.h"
 
-#include "Orbisk/Cutter.h"
+#include "Orbisk/ViewCutters.h"
 #include "Tarvek/ADDTable.h"
 
 RUNTIME_CLASS_IMPL(DBViewSection, 1, makeADDEntry("m_point", &Self::m_point))

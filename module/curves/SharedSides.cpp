@@ -1,5 +1,7 @@
 #include "curves/SharedSides.h"
 
+#include <ranges>
+
 #include "Tarvek/Vectors.h"
 #include "curves/DrawnCurves.h"
 #include "curves/LegacyStairsUtil.h"
@@ -32,6 +34,42 @@ void layOnto(const GCurve& side, GCurve& curve) {
   curve.setId(id);
 }
 
+// The curves of an outline, counted round and round.
+GCurve& curveAt(CurveLoop& outline, int i) { return *outline.getCurve(i % outline.numCurves()); }
+
+// The lines from there on that go straight on but for a hair.
+int countInLine(CurveLoop& outline, int first) {
+  int count = 1;
+  for (; count < outline.numCurves(); ++count) {
+    const GCurve &before = curveAt(outline, first + count - 1), &next = curveAt(outline, first + count);
+    if (!as<GLine>(&before) || !as<GLine>(&next) || findDrawnSenseAtJoint(before, next) <= 0) break;
+    const GLine whole(curveAt(outline, first).getEnd(0), next.getEnd(1));
+    const auto misses = [&](int i) {
+      return whole.closestPoint(curveAt(outline, first + i).getEnd(0), false).distance > vertexTolerance;
+    };
+    if (std::ranges::any_of(std::views::iota(1, count + 1), misses)) break;
+  }
+  return count;
+}
+
+// Each takes the side that it runs along, and lines that are meant to be one do so together.
+void layOntoSides(const Sides& sides, CurveLoop& outline) {
+  const int numCurves = outline.numCurves();
+  int start = 0;
+  while (start + 1 < numCurves && countInLine(outline, start + numCurves - 1) > 1) ++start;
+  for (int first = start, count = 0; first < start + numCurves; first += count) {
+    count = std::min(countInLine(outline, first), start + numCurves - first);
+    if (!isArcOrLine(curveAt(outline, first))) continue;
+    Owner<GCurve> whole = curveAt(outline, first).copy();
+    if (count > 1) bendEnd(*whole, 1, curveAt(outline, first + count - 1).getEnd(1));
+    const GCurve* shared = findSideToTake(*whole, sides);
+    for (int i = first; i < first + count; ++i) {
+      const GCurve* side = shared ? shared : findSideToTake(curveAt(outline, i), sides);
+      if (side || count > 1) layOnto(side ? *side : *whole, curveAt(outline, i));
+    }
+  }
+}
+
 // A shared one, else that of the two curves, else the nearest place on a shared side.
 XYZ findSharedCorner(const XYZ& corner, const GCurve& before, const GCurve& after, const Sides& sides) {
   const GCurve* touched = nullptr;
@@ -42,7 +80,7 @@ XYZ findSharedCorner(const XYZ& corner, const GCurve& before, const GCurve& afte
   }
   const auto meeting = findDrawnCorner(before, after, corner);
   if (meeting && vecDist(meeting->point, corner) < 2 * vertexTolerance) return meeting->point;
-  return touched ? touched->closestPoint(corner, false).point : corner;
+  return touched ? touched->closestPoint(corner, false).point : after.getEnd(0);
 }
 
 // Lets each curve go from its corner to the next one. Sides without length drop out.
@@ -105,11 +143,8 @@ void SharedSides::giveTo(CurveLoop& outline) const {
   if (outline.isEmpty()) return;
   const Sides sides = copyBeside(outline);
   std::vector<XYZ> corners;
-  for (int i = 0; i < outline.numCurves(); ++i) {
-    GCurve& curve = *outline.getCurve(i);
-    corners.push_back(curve.getEnd(0));
-    if (const GCurve* side = isArcOrLine(curve) ? findSideToTake(curve, sides) : nullptr) layOnto(*side, curve);
-  }
+  for (const Owner<GCurve>& curve : outline.getCurveArray()) corners.push_back(curve->getEnd(0));
+  layOntoSides(sides, outline);
   const GCurve* before = outline.last();
   for (std::size_t i = 0; i < corners.size(); ++i) {
     const GCurve* after = outline.getCurve(static_cast<int>(i));

@@ -3,6 +3,30 @@
 #include "Tarvek/DebugLog.h"
 #include "sweep/StairsSweepPath.h"
 
+namespace {
+
+double computeClimb(const StairsPathProfile& walk) {
+  double sum = 0;
+  for (const StairsSegmentProfile& profile : walk)
+    for (std::size_t i = 1; i < profile.crossings.size(); ++i)
+      sum += std::abs(profile.crossings[i].height - profile.crossings[i - 1].height);
+  return sum;
+}
+
+// Who changes to a flight above or beside his own leaves out the risers between them.
+double countRisersInTheirOrder(const StairsPathProfile& walk) {
+  double count = 0;
+  std::optional<int> last;
+  for (const StairsSegmentProfile& profile : walk)
+    for (const auto& crossing : profile.crossings) {
+      const int step = std::abs(crossing.riser - std::exchange(last, crossing.riser).value_or(crossing.riser));
+      count += step > 1 ? 2 - step : 1;
+    }
+  return count;
+}
+
+}  // namespace
+
 double StairsElevationData::getRiserElevation(int riser) const {
   if (!m_riserElevations.isValidIndex(riser)) return dbgWarnAnd(-1., __FILE__, __LINE__, "Invalid riser index.");
   return m_riserElevations[static_cast<std::size_t>(riser)];
@@ -30,19 +54,7 @@ StairsElevationEngine::StairsElevationEngine(const StairsSweepPath& path, const 
     return isSampled ? std::optional(getHeightOnTread(tread, point).elevation) : std::nullopt;
   };
   m_candidates = m_walk.walkFromEachStart(curves, heightOfCrossing, isSampled ? 1 : SIZE_MAX);
-  const auto climb = [](const StairsSegmentProfile& profile) {
-    double sum = 0;
-    for (std::size_t i = 1; i < profile.crossings.size(); ++i)
-      sum += std::abs(profile.crossings[i].height - profile.crossings[i - 1].height);
-    return sum;
-  };
-  // Of equally long walks the one counts that leaves out no riser, as one does that changes to the flight beside it.
-  const auto countRisers = [](const StairsSegmentProfile& profile) {
-    const auto jumps = [](const auto& a, const auto& b) { return std::abs(a.riser - b.riser) > 1; };
-    const bool isBroken = std::ranges::adjacent_find(profile.crossings, jumps) != profile.crossings.end();
-    return static_cast<double>(profile.crossings.size()) - (isBroken ? 0.5 : 0);
-  };
-  m_bestCandidate = isSampled ? findBestWalk(m_candidates, climb) : findBestWalk(m_candidates, countRisers);
+  m_bestCandidate = findBestWalk(m_candidates, isSampled ? computeClimb : countRisersInTheirOrder);
 }
 
 const StairsSegmentProfile* StairsElevationEngine::getProfile(int index) const {

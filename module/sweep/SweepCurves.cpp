@@ -4,6 +4,7 @@
 #include "Orbisk/Relations.h"
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
+#include "curves/DrawnCurves.h"
 #include "curves/HelixFromArc.h"
 #include "curves/LegacyStairsUtil.h"
 #include "sweep/RailFaceTag.h"
@@ -27,17 +28,17 @@ bool meetsPreviousInTime(const RailPiece& piece, const GCurve& previous, double 
 bool needsRailJoint(const RailPiece& piece, const RailPiece& previous, const RailJointOptions& options) {
   if (!previous.curve || options.force) return true;
   const GCurve &curve = *piece.curve, &before = *previous.curve;
-  if (std::sin(vecAngle(curve.firstDerivative(0, true), before.firstDerivative(1, true))) <= almostZero)
+  const double length = vecDist(curve.getEnd(0), curve.getEnd(1)),
+               lengthBefore = vecDist(before.getEnd(0), before.getEnd(1)), longer = std::max(length, lengthBefore);
+  if (findDrawnSense(curve.firstDerivative(0, true), before.firstDerivative(1, true), longer))
     return options.smooth && !meetsPreviousInTime(piece, before, options.base);
 
   const double z = curve.getEnd(0).z;
   if (options.smooth && std::abs(z - before.getEnd(1).z) <= almostZero &&
       std::abs(piece.startHeight - z - options.offset) > almostZero)
     return true;
-  const double length = vecDist(curve.getEnd(0), curve.getEnd(1)),
-               lengthBefore = vecDist(before.getEnd(0), before.getEnd(1));
   return length < almostZero || lengthBefore < almostZero ||
-         !doublesAlmostEqual(std::abs(piece.rise / length), std::abs(previous.rise / lengthBefore));
+         !areEquallySteep(std::abs(piece.rise / length), std::abs(previous.rise / lengthBefore), longer);
 }
 
 }  // namespace

@@ -252,15 +252,15 @@ std::vector<StairsPathProfile> TreadWalk::walkFromEachStart(const Arr<const GCur
   return walks;
 }
 
+double countCrossings(const StairsPathProfile& walk) {
+  std::size_t count = 0;
+  for (const StairsSegmentProfile& profile : walk) count += profile.crossings.size();
+  return static_cast<double>(count);
+}
+
 int findBestWalk(const std::vector<StairsPathProfile>& walks,
-                 const std::function<double(const StairsSegmentProfile&)>& measure) {
-  const auto total = [&](const StairsPathProfile& walk) {
-    double sum = 0;
-    for (const StairsSegmentProfile& profile : walk)
-      sum += measure ? measure(profile) : static_cast<double>(profile.crossings.size());
-    return sum;
-  };
-  return walks.empty() ? -1 : static_cast<int>(std::ranges::max_element(walks, {}, total) - walks.begin());
+                 const std::function<double(const StairsPathProfile&)>& measure) {
+  return walks.empty() ? -1 : static_cast<int>(std::ranges::max_element(walks, {}, measure) - walks.begin());
 }
 
 std::array<double, 2> extrapolateCrossings(const StairsSegmentProfile& profile, std::size_t first, std::size_t last,

@@ -85,6 +85,7 @@ std::array<double, 2> extrapolateCrossings(const StairsSegmentProfile& profile, 
 // Whether the gaps between the crossings of a curve, and from them to its ends, differ so much that it should be split.
 bool isSplitNeededForCrossings(const std::vector<double>& params, const Interval& range);
 bool isSplitNeededForCrossings(const StairsSegmentProfile& profile, const Interval& range);
+double countCrossings(const StairsPathProfile& walk);
 // The first of the walks with the largest measure; by default that is the number of crossings.
 int findBestWalk(const std::vector<StairsPathProfile>& walks,
-                 const std::function<double(const StairsSegmentProfile&)>& measure = {});
+                 const std::function<double(const StairsPathProfile&)>& measure = countCrossings);

@@ -7,7 +7,7 @@
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/host/RailingHostHelper.h"
-#include "railing/rail/ContinuousRail.h"
+#include "railing/rail/HandRail.h"
 #include "railing/symbol/BaseRailingSym.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "railing/type/ContinuousRailType.h"
@@ -141,6 +141,15 @@ class ResetTagsOfTerminationGInstacesUpgrader : public UpgraderOfEach<Continuous
   }
 };
 
+class HandrailSupportsRegenUpgrader : public UpgraderOfEach<HandRail> {
+  void upgradeOne(HandRail& rail) override {
+    rail.getDocument()->addDetermStepsToRegen(&rail,
+                                              [](const Atom& atom) { return atom.kind == RailAtom::supportPlacement; });
+  }
+};
+
+const NamedUpgrade<HandrailSupportsRegenUpgrader> handrailSupports({"HandrailSupportsRegen", 6,
+                                                                    "51AD588A-429A-4A41-8C1A-94E1FF44AC30"});
 const NamedUpgrade<OldRailingInstanceAndTypeUpgrader> railingVersions({"UpgradeOldRailingInstanceAndType", 5,
                                                                        "42D19E50-3B1F-4286-93A3-166F3DF0A6A9"});
 const NamedUpgrade<RailSupportsNewHostsUpgrader> newHosts({"RailSupportsNewHosts", 9,

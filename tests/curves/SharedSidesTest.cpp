@@ -28,6 +28,17 @@ TEST(SharedSides, SidesLieOnEachOther) {
   for (const int side : {0, 2}) EXPECT_LT(std::abs(run.getCurve(side)->unitTangent(0).y), 1e-12);
 }
 
+// Where the side of a landing goes on along a flight.
+TEST(SharedSides, WhatGoesStraightOnButForAHairIsStraight) {
+  CurveLoop landing = closedPolyline({{0, 0, 0}, {3, 0.0001, 0}, {4, 0, 0}, {4, 3, 0}, {0, 3, 0}}),
+            flight = closedPolyline({{-7, 0.0002, 4}, {0, 0, 4}, {3.2, 0.0001, 4}, {3.2, 3, 4}, {-7, 3, 4}});
+  SharedSides sides;
+  sides.join(landing);
+  EXPECT_EQ(show(landing), "(0,0,0)-(3,0,0)-(4,0,0)-(4,3,0)-(0,3,0)-(0,0,0)");
+  sides.join(flight);
+  for (const int side : {0, 1}) EXPECT_LT(std::abs(flight.getCurve(side)->unitTangent(0).y), 1e-12);
+}
+
 // Two pieces of a cutter that know nothing of each other but the plan they share.
 TEST(SharedSides, WhatComesLaterFollowsAllBeforeIt) {
   CurveLoop flight = closedPolyline({{-7, 0, 0}, {2, 0.0001, 0}, {2, 3, 0}, {-7, 3, 0}}),

@@ -26,6 +26,7 @@ namespace {
 
 constexpr double tolerance = 1e-3;    // of heights
 constexpr double steepestGap = 0.01;  // between a foot and its ground, in radians
+constexpr double widestProfile = 0.17;
 
 class RailingInspection {
  public:
@@ -148,6 +149,14 @@ class RailingInspection {
     const double turn = vecAngle(path[curve - 1]->unitTangent(1, true), path[curve]->unitTangent(0, true));
     return std::tan(std::min(turn, mostForABend) / 2);
   }
+  // A short piece with a sharp corner, as where a flight begins behind the side of the one below it. The mitres of a
+  // rail use it up, and the rails before and after it meet in its place.
+  static double findLengthOfSpike(const OwnerArr<GCurve>& path, int curve, double aside) {
+    const double before = findReachOfCorner(path, curve), after = findReachOfCorner(path, curve + 1);
+    const double length = path.isValidIndex(curve) ? path[curve]->approxLength() : 0;
+    const bool isSharp = std::max(before, after) > 1.5;  // of a right angle it is 1
+    return isSharp && length < (aside + widestProfile / 2) * (before + after) ? length : 0;
+  }
   // An arm of a gooseneck holds an upright bend and the one round the corner, with a straight piece between them. Where
   // they are mitred it is twice as long as the profile is thick.
   static double findBend(const Rails& rails, const OwnerArr<GCurve>& path, double aside) {
@@ -186,8 +195,10 @@ class RailingInspection {
         samples.push_back(sampleAt(line, position));
         if (samples.back().tops.empty()) samples.back() = sampleAt(line, position + besideUprightPiece);
       }
+      if (findLengthOfSpike(path, index, aside) > 0) continue;
       const auto cutAt = [&](int corner) {
-        return std::max(2 * aside + radius, (aside + radius) * findReachOfCorner(path, corner));
+        const double beside = findLengthOfSpike(path, corner == index ? index - 1 : corner, aside);
+        return beside + std::max(2 * aside + radius, (aside + radius) * findReachOfCorner(path, corner));
       };
       const auto isRoundAt = [&](int corner) { return radius * findReachOfCorner(path, corner) > length / 2; };
       inspectCurve(line, samples, {cutAt(index), length - cutAt(index + 1)}, isRoundAt(index) || isRoundAt(index + 1));
@@ -222,8 +233,7 @@ class RailingInspection {
       m_middles.emplace_back(rails.railing, atHeight(samples[samples.size() / 2].point, tops[samples.size() / 2]));
       if (m_withHeightsOfRails) inspectHeights(line, samples, tops);
     }
-    constexpr double thickness = 0.17;  // a side shorter than that may have no rail of its own
-    if (line.length > thickness && !isRoundedAway && shown.size() < rails.bodies.size() * rails.heights.size())
+    if (line.length > widestProfile && !isRoundedAway && shown.size() < rails.bodies.size() * rails.heights.size())
       report(*rails.element, samples[samples.size() / 2].point, "a rail does not follow the path of its railing");
   }
 

@@ -46,6 +46,13 @@ class Walk {
     if (nextWidth > 0) m_width = nextWidth;
     m_place = innerCorner + ahead() * after - left() * (side * m_width / 2);
   }
+  // On from the end of a round flight, whose treads are as deep along their chords.
+  void goRound(const Flight& flight) {
+    const double side = flight.turnsLeft ? 1 : -1, tread = flight.length / flight.numTreads();
+    m_place += left() * (side * flight.radius);
+    m_heading += side * flight.numTreads() * 2 * std::asin(tread / 2 / flight.radius);
+    m_place -= left() * (side * flight.radius);
+  }
   XYZ at(double along, double across) const { return m_place + ahead() * along + left() * across; }
   double width() const { return m_width; }
 
@@ -152,17 +159,22 @@ void drawStacked(Design& design, Dice& dice) {
 
 // -- Flights of different kinds and widths
 
-double roundRadius(const Flight& flight, Dice& dice) {
+double roundRadius(const Flight& flight, const Construction& with, Dice& dice) {
   // From a thin post to a wide well, and not so far round that heads meet the treads above.
-  const double well = dice.metres(0.05, dice.oneIn(2) ? 0.3 : 2);
+  double well = dice.metres(0.05, dice.oneIn(2) ? 0.3 : 2);
+  // A stringer on the inner side has its width before the axis.
+  if (with.left == Construction::Stringer || with.right == Construction::Stringer)
+    well = std::max(well, with.supportWidth * 1.02);
   return std::max(well + flight.width / 2, flight.length / (3 * pi) * 1.01);
 }
 
 void drawMixed(Design& design, Dice& dice) {
   Walk walk(design, dice);
   const auto widthOf = [&](Flight::Kind kind) { return dice.metres(0.8, kind == Flight::LWinder ? 1.2 : 1.6); };
-  const auto lower = dice.oneOf({Flight::Straight, Flight::Straight, Flight::LWinder}),
-             upper = dice.oneOf({Flight::Straight, Flight::Round, Flight::LWinder});
+  const auto lower = dice.oneOf({Flight::Straight, Flight::Straight, Flight::LWinder});
+  const bool hasRoomForWinder = lower != Flight::LWinder || design.numRisers >= 16;
+  const auto upper =
+      dice.oneOf({Flight::Straight, Flight::Round, hasRoomForWinder ? Flight::LWinder : Flight::Straight});
   const int most = lower == upper ? design.numRisers / 2 : design.numRisers / 3,
             first = lower == Flight::LWinder ? design.numRisers - most : most;
   walk.setWidth(widthOf(lower));
@@ -173,7 +185,7 @@ void drawMixed(Design& design, Dice& dice) {
   else
     walk.turn(anySide(dice) * pi / 2, anyGap(dice), anyGap(dice), 0, width);
   Flight& last = walk.flight(design.numRisers - first, upper);
-  if (upper == Flight::Round) last.radius = roundRadius(last, dice);
+  if (upper == Flight::Round) last.radius = roundRadius(last, design.construction, dice);
 }
 
 // -- Drawn landings
@@ -222,11 +234,19 @@ void drawHalfRoundLanding(Design& design, Dice& dice) {
 
 void drawSpiral(Design& design, Dice& dice) {
   Flight& flight = Walk(design, dice).flight(design.numRisers, Flight::Round);
-  flight.radius = roundRadius(flight, dice);
-  // A stringer on the inner side has its width before the axis.
-  const Construction& with = design.construction;
-  if (with.left == Construction::Stringer || with.right == Construction::Stringer)
-    flight.radius = std::max(flight.radius, flight.width / 2 + with.supportWidth * 1.02);
+  flight.radius = roundRadius(flight, design.construction, dice);
+}
+
+// It ends on a landing, from which a straight flight goes on.
+void drawSpiralToLanding(Design& design, Dice& dice) {
+  Walk walk(design, dice);
+  walk.setWidth(dice.metres(0.8, 1.3));
+  const int first = design.numRisers * 2 / 3;
+  Flight& round = walk.flight(first, Flight::Round);
+  round.radius = std::max(round.width / 2 + dice.metres(0.2, 1.5), round.length / (1.6 * pi));
+  walk.goRound(round);
+  walk.turn(0, dice.metres(0.8, 1.5), 0);
+  walk.flight(design.numRisers - first);
 }
 
 void drawWinder(Design& design, Dice& dice, Flight::Kind kind) {
@@ -236,7 +256,7 @@ void drawWinder(Design& design, Dice& dice, Flight::Kind kind) {
   // A U of evenly narrowing treads finds no room on shorter legs. One of few treads to one point has only one parallel
   // tread before a wide turn, in place of the two that the tool wants.
   if (kind == Flight::UWinder && !flight.isSinglePoint)
-    flight.width = std::min(flight.width, flight.length / 3.45);
+    flight.width = std::min(flight.width, flight.length / 3.76);
   else if (kind == Flight::UWinder && flight.numTreads() < 15)
     flight.width = std::min(flight.width, design.treadDepth * 3.86);
   if (!flight.isSinglePoint && dice.oneIn(2)) flight.innerFillet = dice.metres(0.1, 0.2);
@@ -244,13 +264,16 @@ void drawWinder(Design& design, Dice& dice, Flight::Kind kind) {
 void drawLWinder(Design& design, Dice& dice) { drawWinder(design, dice, Flight::LWinder); }
 void drawUWinder(Design& design, Dice& dice) { drawWinder(design, dice, Flight::UWinder); }
 
-// It turns by other angles than a right one.
+// It turns by other angles than a right one. Evenly narrowing treads lean the wrong way in a gentle corner, which the
+// system refuses, and find no room in a sharp one.
 void drawAngledWinder(Design& design, Dice& dice) {
   const auto kind = dice.oneIn(2) ? Flight::LWinder : Flight::UWinder;
   drawWinder(design, dice, kind);
-  const double most = kind == Flight::LWinder ? 135 : 90;
-  design.flights[0].bend = (dice.oneIn(2) ? dice.oneOf({45., 60., 75.}) : dice.between(45, most)) * pi / 180;
-  design.flights[0].innerFillet = 0;
+  Flight& flight = design.flights[0];
+  const double least = flight.isSinglePoint ? 45 : 65,
+               most = kind == Flight::UWinder ? 90 : flight.isSinglePoint ? 135 : 120;
+  flight.bend = (dice.oneIn(2) ? std::max(dice.oneOf({45., 60., 75.}), least) : dice.between(least, most)) * pi / 180;
+  flight.innerFillet = 0;
 }
 
 // A straight flight leads to a winder, or from it.
@@ -482,6 +505,7 @@ const std::vector<Shape>& allShapes() {
       {"three widths", drawThreeWidths},
       {"askew", drawAskew},
       {"wide landing", drawWideLanding},
+      {"spiral to landing", drawSpiralToLanding},
   };
   return shapes;
 }

@@ -119,11 +119,15 @@ class FlightBuilder {
                                         pointersTo(lines.risers), pointersTo(lines.path.getCurveArray()));
   }
 
-  // Legs of as many treads, with other turns between them.
-  static void bendLegs(OwnerArr<GCurve>& legs, double angle) {
-    for (int i = 1; i < legs.count(); ++i) {
-      const XYZ from = legs[i - 1]->getEnd(1), before = legs[i - 1]->unitTangent(1, true);
-      legs[i] = makeOwner<GLine>(from, from + rotatePtAboutAxis(before, {}, zAxis, angle) * legs[i]->approxLength());
+  // Other turns between legs that go as far beyond the round of the walking line as they did at right angles.
+  static void bendLegs(OwnerArr<GCurve>& legs, double angle, double width) {
+    const double longer = (std::tan(std::abs(angle) / 2) - 1) * width / 2;
+    XYZ from = legs[0]->getEnd(0), ahead = legs[0]->unitTangent(0, true);
+    for (int i = 0; i < legs.count(); ++i) {
+      const bool isBetweenCorners = i > 0 && i + 1 < legs.count();
+      const XYZ to = from + ahead * (legs[i]->approxLength() + longer * (isBetweenCorners ? 2 : 1));
+      legs[i] = makeOwner<GLine>(std::exchange(from, to), to);
+      ahead = rotatePtAboutAxis(ahead, {}, zAxis, angle);
     }
   }
 
@@ -142,7 +146,7 @@ class FlightBuilder {
     StairsWinderRunCell& cell = *run->getWinderRunCellFW();
     if (flight.bend > 0) {
       OwnerArr<GCurve> legs = copyCurves(cell.getLocationPath());
-      bendLegs(legs, turnsLeft ? flight.bend : -flight.bend);
+      bendLegs(legs, turnsLeft ? flight.bend : -flight.bend, flight.width);
       if (cell.roundAndResetLocationPaths(legs, true, flight.numTreads()) != ErrCode::ok) return nullptr;
     }
     OwnerArr<GCurve> legs = copyCurves(cell.getLocationPath());
@@ -157,6 +161,11 @@ class FlightBuilder {
     }
     if (run->resetWinderLocationPath(legs) != ErrCode::ok) return nullptr;
     StairsWinderPattern& pattern = *run->getWinderRunCellFW()->getWinderPatternForWrite();
+    // Two parallel treads at each end would leave few treads no room to turn.
+    if (flight.numTreads() < 11) {
+      pattern.setNumberOfStraightStepsAtBegin(run, 0);
+      pattern.setNumberOfStraightStepsAtEnd(run, 0);
+    }
     // The middle leg of a U may be too short for two fillets.
     const bool hasRoom = flight.kind == Flight::LWinder || pattern.isValidFilletRadius(run, flight.innerFillet);
     if (flight.innerFillet > 0 && hasRoom) {

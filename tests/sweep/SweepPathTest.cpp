@@ -203,21 +203,25 @@ TEST(SweepPath, AMiddlePathJoinsPointsOfEqualHeight) {
   EXPECT_EQ(between(inner, outer), "(3,0,0)~(0,-3,3)");
 }
 
-// The two knots in the middle are equally far from the straight line, and each near the line over the other.
+// The two knots in the middle are equally far from the straight line, but for a hair, and each near the line over the
+// other.
 TEST(HeightLine, IsSimplifiedAlikeInEitherDirection) {
-  const HeightLine line{{-3, 0}, {-1, 2}, {1, 3}, {3, 3}};
   const auto findKnots = [](const HeightLine& knots) {
     std::vector<double> params;
     for (const HeightKnot& knot : knots) params.push_back(knot.param);
     return params;
   };
-  HeightLine flipped = line;
-  flipHeightLine(flipped);
-  flipped = simplifyHeightLine(flipped, 0.6);
-  flipHeightLine(flipped);
-  EXPECT_EQ(findKnots(simplifyHeightLine(line, 0.6)), findKnots(flipped));
-  EXPECT_EQ(findKnots(simplifyHeightLine(line, 1.1)), (std::vector<double>{-3, 3}));
-  EXPECT_EQ(findKnots(simplifyHeightLine(line, -1)), findKnots(line));
+  for (const double hair : {0., 1e-6, -1e-4, 3e-4}) {
+    const HeightLine line{{-3, 0}, {-1, 2}, {1, 3 + hair}, {3, 3}};
+    HeightLine flipped = line;
+    flipHeightLine(flipped);
+    flipped = simplifyHeightLine(flipped, 0.6);
+    flipHeightLine(flipped);
+    EXPECT_EQ(findKnots(flipped), findKnots(line)) << hair;
+    EXPECT_EQ(findKnots(simplifyHeightLine(line, 0.6)), findKnots(line)) << hair;
+    EXPECT_EQ(findKnots(simplifyHeightLine(line, 1.1)), (std::vector<double>{-3, 3}));
+    EXPECT_EQ(findKnots(simplifyHeightLine(line, -1)), findKnots(line));
+  }
 }
 
 TEST(SweepCurves, TheSplineFollowsTheHelix) {

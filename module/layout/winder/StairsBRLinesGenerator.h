@@ -115,6 +115,5 @@ class SinglePtBRGenerator : public StairsBRLinesGenerator {
 
  private:
   Result generateRisers(Arr<GLine>& risers) override;
-  std::optional<XYZ> computeSinglePoint(const Corner& corner, int first, int last) const;
-  XYZ keepOutOfRun(const XYZ& aim, int first, int last) const;
+  std::optional<XYZ> findSinglePoint(int corner, const std::array<GLine, 2>& ends) const;
 };

@@ -175,28 +175,29 @@ WinderAlgorithmResult SinglePtBRGenerator::generateRisers(Arr<GLine>& risers) {
     const int first = risers.count();
     const int last = corner + 1 == getCornerNum() ? getRiserNum() - 1
                                                   : (m_base.corners[0].turnAfter + m_base.corners[1].turnAfter) / 2 - 1;
-    const auto aim = computeSinglePoint(m_base.corners[corner], first, last);
+    const std::array ends{lineAcross(m_base.corners[corner].firstCurveIndex, m_baseLinePoints[first]),
+                          lineAcross(m_base.corners[corner].secondCurveIndex, m_baseLinePoints[last])};
+    const auto aim = findSinglePoint(corner, ends);
     if (!aim) return Failed;
-    const XYZ betweenThem = keepOutOfRun(*aim, first, last);
-    for (int k = first; k <= last; ++k)
-      risers.append(GLine(m_baseLinePoints[k], k == first || k == last ? *aim : betweenThem));
+    risers.append(ends[0]);
+    for (int k = first + 1; k < last; ++k) risers.append(GLine(m_baseLinePoints[k], *aim));
+    if (last > first) risers.append(ends[1]);
   }
   return Success;
 }
 
-std::optional<XYZ> SinglePtBRGenerator::computeSinglePoint(const Corner& corner, int first, int last) const {
-  const auto meeting = lineXline(lineAcross(corner.firstCurveIndex, m_baseLinePoints[first]),
-                                 lineAcross(corner.secondCurveIndex, m_baseLinePoints[last]));
-  return meeting ? std::optional(meeting->point) : std::nullopt;
-}
-
-// Where the first and the last riser cross a little before one of them leaves the run, the others would cross there
-// too, and lead to where it leaves the run instead.
-XYZ SinglePtBRGenerator::keepOutOfRun(const XYZ& aim, int first, int last) const {
-  for (const int end : {first, last}) {
-    const GLine riser(m_baseLinePoints[end], aim);
-    const auto inner = intersectRiserWithChain(riser, m_interior.curves);
-    if (inner && inner->param > riser.getEndParam(1)) return inner->point;
+// Where the first and the last riser cross. In a sharp turn with uneven legs they may do so within the run, where all
+// others would cross too: these lead to the middle between the places where the two pass the inner boundary there.
+std::optional<XYZ> SinglePtBRGenerator::findSinglePoint(int corner, const std::array<GLine, 2>& ends) const {
+  const auto crossing = lineXline(ends[0], ends[1]);
+  if (!crossing) return std::nullopt;
+  const Corner& at = m_interior.corners[corner];
+  for (const int leg : {0, 1}) {
+    const auto& boundary =
+        static_cast<const GLine&>(*m_interior.curves[leg == 0 ? at.firstCurveIndex : at.secondCurveIndex]);
+    const auto own = lineXline(ends[leg], boundary), other = lineXline(ends[1 - leg], boundary);
+    if (own && other && own->paramA > (leg == 0 ? crossing->paramA : crossing->paramB))
+      return (own->point + other->point) / 2;
   }
-  return aim;
+  return crossing->point;
 }

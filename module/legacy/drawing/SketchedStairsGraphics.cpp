@@ -4,7 +4,7 @@
 #include "Lumora/GVisitor.h"
 #include "Lumora/InstanceQueries.h"
 #include "Lumora/Pick.h"
-#include "Orbisk/Cutter.h"
+#include "Orbisk/ViewCutters.h"
 #include "Velkin/DBViewPlan.h"
 #include "Velkin/DBViewSection.h"
 #include "legacy/drawing/SketchedStairsPlan.h"

@@ -51,11 +51,13 @@ struct RunMove {
   std::optional<Trf> trf;  // the user moved the run line as a whole
 };
 
-// Gives one line of a run its curve.
+// Gives one line of a run its curve. Later rounds may run it again, so it starts from the curves before the move.
 class MoveStairsCurveStep : public RegenStep {
  public:
-  MoveStairsCurveStep(std::shared_ptr<const RunMove> move, ElementId line)
-      : RegenStep({AtomKind::curve, line}), m_sharedMove(std::move(move)) {}
+  MoveStairsCurveStep(const Stairs_Legacy& stairs, std::shared_ptr<const RunMove> move, ElementId line)
+      : RegenStep({AtomKind::curve, line}),
+        m_sharedMove(std::move(move)),
+        m_before(CopyingOwner<GCurve>::copyOf(findSketchCurve(stairs, line))) {}
 
   void getOrderOnlyParents(const ControlledDocAccess&, Arr<Atom>& atoms) const override {
     atoms.append(Atom(LegacyStairsAtom::preMoveCurve, m_move.runLine));
@@ -82,6 +84,18 @@ class MoveStairsCurveStep : public RegenStep {
     return getStairsCurveData(&line) && getStairsCurveData(&line)->belongsToRun(m_move.runLine);
   }
 
+  static Owner<GCurve> computeSide(const Stairs_Legacy& stairs, const GCurve& runCurve, bool isLeft) {
+    return runCurve.offset(stairs.getTreadWidth() / (isLeft ? -2 : 2));
+  }
+
+  static bool isJoined(const CurveElem& line, int end, ElementId other) {
+    return std::ranges::count(line.getCurveDriver()->getElemsAtControlJoin(end), other, &EndInfo::id) > 0;
+  }
+
+  static void endOn(GCurve& curve, int end, const GCurve& carrier) {
+    if (const auto corner = findDrawnCorner(curve, carrier, curve.getEnd(end))) curve.setEndParam(end, corner->paramA);
+  }
+
   // What has a place of its own, which a joint must not drag: the lines of the runs, and landings that follow them.
   static MovePickPredicate linesInPlace(const Stairs_Legacy& stairs) {
     ElementIdSet ids;
@@ -94,8 +108,18 @@ class MoveStairsCurveStep : public RegenStep {
     return MovePickPredicate(ids);
   }
 
+  static void setCurve(const Stairs_Legacy& stairs, CurveElem& line, Owner<GCurve> curve) {
+    line.getCurveDriverForWrite()->setCurve(std::move(curve), linesInPlace(stairs));
+  }
+
+  Owner<GCurve> carryAlong(const Trf& trf) const {
+    Owner<GCurve> curve = CopyingOwner<GCurve>::copyOf(m_before.get());
+    return !curve || curve->transform(trf) ? nullptr : std::move(curve);
+  }
+
   std::shared_ptr<const RunMove> m_sharedMove;
   const RunMove& m_move = *m_sharedMove;
+  const CopyingOwner<GCurve> m_before;
 };
 
 // The run keeps its risers when the tread depth changes, and takes whole treads when its line becomes longer or
@@ -103,8 +127,8 @@ class MoveStairsCurveStep : public RegenStep {
 class MoveRunCurveStep : public MoveStairsCurveStep {
   RUNTIME_CLASS(MoveRunCurveStep, RegenStep)
  public:
-  MoveRunCurveStep(const std::shared_ptr<const RunMove>& move, bool hasNewTreadDepth)
-      : MoveStairsCurveStep(move, move->runLine), m_hasNewTreadDepth(hasNewTreadDepth) {}
+  MoveRunCurveStep(const Stairs_Legacy& stairs, const std::shared_ptr<const RunMove>& move, bool hasNewTreadDepth)
+      : MoveStairsCurveStep(stairs, move, move->runLine), m_hasNewTreadDepth(hasNewTreadDepth) {}
   bool absorb(const RegenStep& other) override {
     m_hasNewTreadDepth |= static_cast<const MoveRunCurveStep&>(other).m_hasNewTreadDepth;
     return true;
@@ -129,7 +153,7 @@ class MoveRunCurveStep : public MoveStairsCurveStep {
     stairs.getRunInfoForWrite(stairs.findRunIdx(run.m_runId)).m_actualTreadLength = depth;
     Owner<GCurve> resized = runCurve.copy();
     resized->setEndParam(1, start + treads * depth / vecLength(runCurve.firstDerivative(start)));
-    line.getCurveDriverForWrite()->setCurve(std::move(resized), linesInPlace(stairs));
+    setCurve(stairs, line, std::move(resized));
     return ErrCode::ok;
   }
 
@@ -139,26 +163,35 @@ class MoveRunCurveStep : public MoveStairsCurveStep {
 class MoveBoundaryCurveStep : public MoveStairsCurveStep {
   RUNTIME_CLASS(MoveBoundaryCurveStep, RegenStep)
  public:
-  MoveBoundaryCurveStep(const std::shared_ptr<const RunMove>& move, ElementId line, bool isLeft)
-      : MoveStairsCurveStep(move, line), m_isLeft(isLeft) {}
+  MoveBoundaryCurveStep(const Stairs_Legacy& stairs, const std::shared_ptr<const RunMove>& move, ElementId line,
+                        bool isLeft)
+      : MoveStairsCurveStep(stairs, move, line), m_isLeft(isLeft) {}
 
  private:
   void addParents(const Stairs_Legacy& stairs, Arr<Atom>& parents) const override {
     MoveStairsCurveStep::addParents(stairs, parents);
     parents.append(stairs.getTreadWidthAtom());
+    for (ElementId riser : getOuterRisers(m_move.runBefore)) parents.append(Atom(AtomKind::curve, riser));
   }
 
-  Err move(Stairs_Legacy& stairs, const RunBoundaryInfo&, const GCurve& runCurve, CurveElem& line) override {
+  Err move(Stairs_Legacy& stairs, const RunBoundaryInfo& run, const GCurve& runCurve, CurveElem& line) override {
     if (!isTied(line)) return ErrCode::ok;
-    if (m_move.trf) return CDUtil::transformCurve(line, *m_move.trf, linesInPlace(stairs));
-    Owner<GCurve> curve = runCurve.offset(getOffset(stairs));
+    if (m_move.trf) return setCurve(stairs, line, carryAlong(*m_move.trf)), ErrCode::ok;
+    Owner<GCurve> curve = computeSide(stairs, runCurve, m_isLeft);
+    for (const int end : {0, 1})  // a riser that the user moved took the end of the side with it
+      if (const auto* riser = stairs.getOther<CurveElem>(getOuterRisers(run)[end]);
+          curve && riser && !isTied(*riser) && isJoined(line, end, riser->getId()))
+        endOn(*curve, end, *riser->getGeomCurve());
     if (!curve || curve->isTooShort())
       return postFailure(line, AscendraFailures::CannotOffsetBoundary), ErrCode::failed;
-    line.getCurveDriverForWrite()->setCurve(std::move(curve), linesInPlace(stairs));
+    setCurve(stairs, line, std::move(curve));
     return ErrCode::ok;
   }
 
-  double getOffset(const Stairs_Legacy& stairs) const { return stairs.getTreadWidth() / (m_isLeft ? -2 : 2); }
+  static std::array<ElementId, 2> getOuterRisers(const RunBoundaryInfo& run) {
+    const Arr<ElementId>& risers = run.m_orderedRiserIds;
+    return risers.empty() ? std::array<ElementId, 2>() : std::array{risers.front(), risers.back()};
+  }
 
   bool m_isLeft;
 };
@@ -170,26 +203,33 @@ class MoveRiserCurveStep : public MoveStairsCurveStep {
 
  private:
   Err move(Stairs_Legacy& stairs, const RunBoundaryInfo& run, const GCurve& runCurve, CurveElem& line) override {
-    // One that the user moved with the run line is there already.
-    if (m_move.trf)
-      return getStairsCurveData(&line) && getStairsCurveData(&line)->getPreMoveCurve()
-                 ? ErrCode::ok
-                 : CDUtil::transformCurve(line, *m_move.trf, linesInPlace(stairs));
+    if (m_move.trf) {  // one that the user moved with the run line is there already
+      if (!getStairsCurveData(&line) || !getStairsCurveData(&line)->getPreMoveCurve())
+        setCurve(stairs, line, carryAlong(*m_move.trf));
+      return ErrCode::ok;
+    }
     for (int position = 0; position < run.m_orderedRiserIds.count(); ++position)
       if (run.m_orderedRiserIds[position] == line.getId()) {
         const auto [left, right] = stairs.computeRiserEnds(position, run, runCurve);
-        if (!isTied(line)) return goAlong(stairs, position, GLine(left, right), line);
-        line.getCurveDriverForWrite()->setCurve(makeOwner<GLine>(left, right), linesInPlace(stairs));
+        const GLine place(left, right);
+        setCurve(stairs, line, isTied(line) ? place.copy() : layBeside(stairs, position, place, runCurve, line));
       }
     return ErrCode::ok;
   }
 
-  // One that has come loose lies beside its place as it did.
-  Err goAlong(const Stairs_Legacy& stairs, int position, const GLine& place, CurveElem& line) const {
+  // One that has come loose lies beside its place as it did, between the sides on which it ends.
+  Owner<GCurve> layBeside(const Stairs_Legacy& stairs, int position, const GLine& place, const GCurve& runCurve,
+                          const CurveElem& line) const {
     const auto [left, right] = stairs.computeRiserEnds(position, m_move.runBefore, *m_move.curveBefore);
-    const Trf trf =
-        findMoveOfStart(GLine((left + right) / 2, right), GLine(place.evaluate(0.5, true), place.getEnd(1)));
-    return trf.isIdentity() ? ErrCode::ok : CDUtil::transformCurve(line, trf, linesInPlace(stairs));
+    Owner<GCurve> riser = carryAlong(
+        findMoveOfStart(GLine((left + right) / 2, right), GLine(place.evaluate(0.5, true), place.getEnd(1))));
+    for (const bool isLeft : {true, false})
+      for (const int end : {0, 1})
+        if (const Owner<GCurve> side = computeSide(stairs, runCurve, isLeft);
+            riser && side &&
+            isJoined(line, end, isLeft ? m_move.runBefore.m_leftBdryId : m_move.runBefore.m_rightBdryId))
+          endOn(*riser, end, *side);
+    return riser;
   }
 };
 
@@ -261,10 +301,10 @@ bool offerStepsOfRun(const Stairs_Legacy& stairs, const RunBoundaryInfo& run, bo
     move->trf = findMoveOfStart(*data->getPreMoveCurve(), *runLine->getGeomCurve());
     offer(makeOwner<ClearPrevRunCurveStep>(run.m_runId));
   }
-  offer(makeOwner<MoveRunCurveStep>(move, hasNewTreadDepth));
-  offer(makeOwner<MoveBoundaryCurveStep>(move, run.m_leftBdryId, true));
-  offer(makeOwner<MoveBoundaryCurveStep>(move, run.m_rightBdryId, false));
-  for (ElementId riser : run.m_orderedRiserIds) offer(makeOwner<MoveRiserCurveStep>(move, riser));
+  offer(makeOwner<MoveRunCurveStep>(stairs, move, hasNewTreadDepth));
+  offer(makeOwner<MoveBoundaryCurveStep>(stairs, move, run.m_leftBdryId, true));
+  offer(makeOwner<MoveBoundaryCurveStep>(stairs, move, run.m_rightBdryId, false));
+  for (ElementId riser : run.m_orderedRiserIds) offer(makeOwner<MoveRiserCurveStep>(stairs, move, riser));
   return taken;
 }
 

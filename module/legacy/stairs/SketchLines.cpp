@@ -5,6 +5,7 @@
 #include "curves/DrawnCurves.h"
 #include "curves/LegacyStairsUtil.h"
 #include "layout/SketchCurves.h"
+#include "legacy/stairs/Stairs_Legacy.h"
 #include "stairs/component/RiserMeetings.h"
 #include "stairs/component/StairsCurveData.h"
 
@@ -161,12 +162,10 @@ std::optional<RiserSpan> findRiserSpan(const RiserLines& riser, const Arr<BdryCu
 }
 
 // Between the sides of its own run, where it has one: those of other flights may pass the ends of a riser, too.
-std::optional<RiserSpan> findSpanInOwnRun(const RiserLines& riser, const Arr<RunBoundaryInfo>& runs,
+std::optional<RiserSpan> findSpanInOwnRun(const RiserLines& riser, const Stairs_Legacy& stairs,
                                           const Arr<BdryCurveInfo>& from, const Arr<BdryCurveInfo>& to, bool extend) {
-  const StairsCurveData* data = getStairsCurveData(riser.front());
-  const auto run =
-      std::ranges::find_if(runs, [&](const RunBoundaryInfo& each) { return data && data->belongsToRun(each.m_runId); });
-  if (run == runs.end()) return {};
+  const RunBoundaryInfo* run = stairs.findRunOfRiser(riser.front()->getId());
+  if (!run) return {};
   const auto findSide = [&](const Arr<BdryCurveInfo>& boundary) {
     return std::ranges::find_if(boundary, [&](const BdryCurveInfo& piece) {
       return piece.m_id == run->m_leftBdryId || piece.m_id == run->m_rightBdryId;
@@ -239,11 +238,11 @@ std::optional<bool> isLeadBoundaryLeftSimple(const Arr<CurveElem*>& risers, cons
   return findWhetherFirstIsLeft(singles, first, second, true);
 }
 
-RiserOrientation orientRiserCurves(const Arr<CurveElem*>& risers, const Arr<RunBoundaryInfo>& runs,
+RiserOrientation orientRiserCurves(const Arr<CurveElem*>& risers, const Stairs_Legacy& stairs,
                                    const Arr<BdryCurveInfo>& from, const Arr<BdryCurveInfo>& to, bool extend) {
   std::optional<RiserSpan> lowest, highest;
   for (const RiserLines& riser : collectTurnedRisers(risers)) {
-    auto span = findSpanInOwnRun(riser, runs, from, to, extend);
+    auto span = findSpanInOwnRun(riser, stairs, from, to, extend);
     if (!span) span = findRiserSpan(riser, from, to, riser.count() == 1, extend);
     if (!span) return {.failingRiser = riser.front()->getId()};
     if (span->isReversed)

@@ -8,6 +8,7 @@
 #include "layout/RunBoundaryInfo.h"
 
 class StairsCurveData;
+class Stairs_Legacy;
 
 // The lines in the sketch of an older stairs or ramp: their marks, and how risers are put together from them.
 
@@ -49,7 +50,7 @@ struct RiserOrientation {
   bool boundariesAreOpposed = false;
 };
 // Makes every riser run from the one boundary to the other. With `extend`, risers that end short of them count.
-RiserOrientation orientRiserCurves(const Arr<CurveElem*>& risers, const Arr<RunBoundaryInfo>& runs,
+RiserOrientation orientRiserCurves(const Arr<CurveElem*>& risers, const Stairs_Legacy& stairs,
                                    const Arr<BdryCurveInfo>& from, const Arr<BdryCurveInfo>& to, bool extend);
 
 namespace StairsStringerRailUtil {

@@ -108,7 +108,7 @@ class Stairs_Legacy : public Element {
   virtual ElementId getRunIdAtRiser(const IntStairInfo* riser) const;
   void getRiserMidPoint(bool top, const XYZ& direction, XYZ& middle, XYZ* normal = nullptr) const;
 
-  // -- Treads and stringers
+  // -- Treads and stringers (LegacyStairsHeights.cpp, LegacyStairsRuns.cpp)
   double getTreadDepth() const;
   Atom getTreadDepthAtom() const;
   double getTreadWidth() const;
@@ -230,7 +230,7 @@ class Stairs_Legacy : public Element {
   Err upgradeOldStairCurves();
   void moveOlderResultsTo(StairsSym_Legacy& symbol);
 
-  // -- Regeneration
+  // -- Regeneration (LegacyStairsRegeneration.cpp, LegacyStairsRuns.cpp)
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
   void getAllAtoms(Arr<Atom>& atoms) const override;
   Err finishOrGetParents(Arr<Atom>* parents) override;

@@ -198,7 +198,7 @@ SketchUpdate updateStairsFromSketch(Stairs_Legacy& stairs, const SketchUpdateOpt
   const int version = stairs.getStairsVersion();
   const bool leadIsLeft = isFirstChainLeft(stairs, sketch, options.simpleLeadTestFirst) != options.flipLead;
   const Arr<BdryCurveInfo>&left = sketch.chains[!leadIsLeft], &right = sketch.chains[leadIsLeft];
-  const RiserOrientation risers = orientRiserCurves(sketch.risers, stairs.getRunArr(), left, right, version >= 3);
+  const RiserOrientation risers = orientRiserCurves(sketch.risers, stairs, left, right, version >= 3);
   if (risers.failingRiser.isValid())
     return {SketchFailures::StairRiserDoesntIntersectBoundary, {GeomRef(risers.failingRiser)}};
   const auto first = findPlaceBesideRuns(stairs, sketch.chains[0]),

@@ -68,7 +68,8 @@ class StairsSym_Legacy : public ElementType {
   Arr<ElementId>& getTopRiserSegIdArrForWrite() { return forWrite(m_topRiserSegIds); }
   Arr<ElementId>& getBotRiserSegIdArrForWrite() { return forWrite(m_botRiserSegIds); }
 
-  // -- Generation. The failure may be set although the answer is 0: nothing is refused while the sketch is open.
+  // -- Generation (RiserOrdering.cpp, SymbolGeneration.cpp). The failure may be set although the answer is 0: nothing
+  // is refused while the sketch is open.
   Err generateStairsSym(FailureDefinitionId* failure, ElementIdSet* failing, crs::Set<int>* coverFaceTags);
   // Orders the sketch; its risers are turned to run from left to right, and trimmed.
   Err createStairsIntAndBdryInfo(FailureDefinitionId* failure, ElementIdSet* failing);

@@ -1,5 +1,5 @@
 #include "Lumora/GRep.h"
-#include "Orbisk/Cutter.h"
+#include "Orbisk/ViewCutters.h"
 #include "Tarvek/Vectors.h"
 #include "Velkin/DBViewPlan.h"
 #include "curves/CurveLoopUtils.h"

@@ -1,5 +1,5 @@
 #include "Lumora/GRep.h"
-#include "Orbisk/Cutter.h"
+#include "Orbisk/ViewCutters.h"
 #include "TolvaneDB/ElemRecAccess.h"
 #include "Velkin/DBViewPlan.h"
 #include "Velkin/DBViewSection.h"

@@ -139,7 +139,7 @@ class BaseRailing : public Element {
   // In the same place on the same host, not registered. Null when none can be made.
   BaseRailing* getBaseRailingCopy() const;
 
-  // -- Registration at a railing path of the host, by its index
+  // -- Registration at a railing path of the host, by its index (RailingHosting.cpp)
   bool isRegisteredRailing() const { return m_registeredLocation >= 0; }
   int getRegisteredLocation() const { return m_registeredLocation; }
   bool hasLostItsPath() const;  // the stairs no longer has it, and the railing goes at its finish
@@ -260,7 +260,7 @@ class BaseRailing : public Element {
   static Err getAccurateRailingSubelementKeys(const StairsElement* stairsElement, int key,
                                               const Arr<ElementId>& railingIds, Arr<int>* keysToCreate);
 
-  // -- Graphics
+  // -- Graphics (RailingGraphics.cpp, RailingInstances.cpp)
   Owner<GRep> generateGRep(const DBView& view, bool* shown) const override;
   bool isVisibleInView(const DBView& view) const;
   bool hideElementsBelow() const;  // in a plan its rails are filled

@@ -93,7 +93,8 @@ class ContinuousRail : public Element {
   Err addTerminations(GGroup& group, int& counter) const;  // on every instance of the stairs
   Err addTerminationsForSubelement(GGroup& group, int& counter, const Trf& placement) const;
 
-  // -- These check their arguments, then answer neutral values and change nothing; see ContinuousRailJoinInfoCell
+  // -- Joins (RailPathAndProfile.cpp). These check their arguments, then answer neutral values and change nothing; see
+  // ContinuousRailJoinInfoCell.
   void setStartExtensionPath(const OwnerArr<GCurve>& curves);
   void setEndExtensionPath(const OwnerArr<GCurve>& curves);
   int getRailJoinNumber() const;

@@ -44,19 +44,24 @@ class TurnWatcher {
   Split passJoint(const RailJoint& joint) {
     if (joint.turn == RailJoint::None) return Split::None;
     if (joint.hasUprightEnd()) {
-      const std::optional<XYZ> old = std::exchange(m_axis, joint.axis());
-      const int sense = old ? findDrawnSense(*old, *m_axis, joint.length) : -1;
+      const std::optional<Turn> old = std::exchange(m_last, Turn{joint.axis(), joint.shorterLength});
+      const int sense = old ? findDrawnSense(old->axis, m_last->axis, std::min(old->length, m_last->length)) : -1;
       // Twice the same way leads back, as to the next flight without a well, and would turn the profile over.
       const bool leadsBack = sense == 1 && !joint.ends[1].isLevel && !joint.ends[1].isUpright;
       return sense == 0 || leadsBack ? Split::Vertical : Split::None;
     }
     if (joint.turn == RailJoint::InHeight) return Split::None;
-    m_axis.reset();  // nor could a profile turn back on itself
+    m_last.reset();  // nor could a profile turn back on itself
     return joint.turn == RailJoint::InPlan ? Split::None : Split::Slope;
   }
 
  private:
-  std::optional<XYZ> m_axis;  // of the last turn into or out of the vertical
+  // Into or out of the vertical. The axis is as exact as the shorter one of the two curves can be drawn.
+  struct Turn {
+    XYZ axis;
+    double length;
+  };
+  std::optional<Turn> m_last;
 };
 
 }  // namespace

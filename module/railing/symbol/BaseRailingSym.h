@@ -65,7 +65,7 @@ class BaseRailingSym : public ElementType {
   // A closed path whose ends lie too far apart in height becomes open.
   void updateRailingSweepPathClosureData(RailingSweepPath& path) const;
 
-  // -- Generation, inside the geometry step. What goes wrong is posted.
+  // -- Generation, inside the geometry step (RailingSymbolSteps.cpp). What goes wrong is posted.
   void beginGeneration();  // drops what the last one left
   Err generateRailingAndBalustersSym();
   Err generateRailingAndBalustersSymV8X();
@@ -90,7 +90,7 @@ class BaseRailingSym : public ElementType {
   void addBalusterInstance(Owner<GInstance> instance);
   bool displayBalustersInGRep() const { return m_displayBalustersInGRep; }
 
-  // -- Variants of baluster families
+  // -- Variants of baluster families (BalusterVariants.cpp)
   const Arr<paramsAndId>& getBalusterParamsAndIds() const { return m_paramsAndIds; }
   Arr<paramsAndId>& getBalusterParamsAndIdsForWrite();
   const Arr<ElementId>& getUsedBalusterInstIds() const { return m_usedBalusterSymIds; }  // of the 5.1 generator

@@ -223,7 +223,7 @@ class BaseRailingAttr : public TypeWithProperties {
   static constexpr const char* noPrimaryHandRail = "The rail has no primary hand rail.";
   static constexpr const char* noSecondaryHandRail = "The rail has no secondary hand rail.";
 
-  // -- What the setters do once their checks have passed
+  // -- What the setters do once their checks have passed (RailingTypeRails.cpp, RailingTypeParameters.cpp)
   void setTopRailTypeId_(ElementId id);
   void setTopRailHeight_(double height);
   void setPrimaryHandRailTypeId_(ElementId id) { setHandRailTypeId(m_primaryHandRailTypeId, m_primaryHandRailPos, id); }
@@ -254,7 +254,7 @@ class BaseRailingAttr : public TypeWithProperties {
   void upgrade_m_pBalusterPattern_(const Owner<BalusterPattern>& stored, const ClassUpgradeContext&);
   void upgrade_m_pCornerBalusterData_(const Owner<BalusterPattern>& stored, const ClassUpgradeContext&);
 
-  // -- The two walks; neither announces anything by itself
+  // -- The two walks (RailingTypeReferences.cpp); neither announces anything by itself
   enum class Posts { Without, With };
   void forEachBaluster(Posts posts, const std::function<void(BalusterInfo&)>& visit);
   enum class Role { RailProfile, RailMaterial, FamilyParameter, Baluster, ContinuousRailType };

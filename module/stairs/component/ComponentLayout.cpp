@@ -4,11 +4,11 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/StyleSettings.h"
 #include "Velkin/Sketch.h"
 #include "curves/CurveLoopUtils.h"
 #include "frame/AscendraFailures.h"
+#include "frame/PostFailure.h"
 #include "frame/TypeKind.h"
 #include "layout/StairsContourLoop.h"
 #include "layout/TreadRunRecords.h"
@@ -51,8 +51,7 @@ Err StairsRunAndLanding::generateTreadRunInfo() {
   const IntStairInfo::RiserSet& risers = getOrderedStairs();
   if (risers.empty()) {
     dbgWarn(__FILE__, __LINE__, "no riser curve?", 5);
-    if (ADocument* document = getDocument())
-      document->postFailure(makeOwner<FailureMessage>(AscendraFailures::StairsGenericFailure, getId()));
+    postFailure(*this, AscendraFailures::StairsGenericFailure);
     return ErrCode::failed;
   }
   const StairsElement* stairs = getStairs();

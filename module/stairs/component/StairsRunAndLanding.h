@@ -243,7 +243,8 @@ class StairsRunAndLanding : public Element {
   void getBdryExtCrvByRiser(int riser, double offset, Owner<CurveLoop>& left, Owner<CurveLoop>& right,
                             bool firstCurveOnly, ElementId component) const;
 
-  // -- Solids; see stairs/solid. The component's own solid is its monolithic body, its symbol has treads and risers.
+  // -- Solids (ComponentSolids.cpp). The component's own solid is its monolithic body, its symbol has treads and
+  // risers.
   const StairsCompMonolithicSupportGStep* getBaseGStep() const;
   const StairsTriserSymbol* getTriserSym() const;  // null after a debug warning
   Owner<Geometry> getTriserGeom() const;           // a copy

@@ -1,7 +1,7 @@
 #include "stairs/drawing/StairsGRepGeneratorBase.h"
 
 #include "Lumora/GRep.h"
-#include "Orbisk/Cutter.h"
+#include "Orbisk/ViewCutters.h"
 #include "Velkin/DBViewSection.h"
 #include "stairs/drawing/StairsCategories.h"
 #include "stairs/drawing/StairsGRepUtils.h"

@@ -2,8 +2,8 @@
 
 #include "Lumora/CurveTools.h"
 #include "Lumora/GRep.h"
-#include "Orbisk/Cutter.h"
 #include "Orbisk/FaceRegions.h"
+#include "Orbisk/ViewCutters.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/LeaderHelper.h"
 #include "Velkin/DBView.h"

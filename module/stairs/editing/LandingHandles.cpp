@@ -48,7 +48,7 @@ struct RunAtHandle {
 
 bool areParallelLines(const GCurve* curve, const XYZ& direction) {
   const auto* line = as<GLine>(curve);
-  return line && vecsAreParallel(line->getDirVec(), direction);
+  return line && findDrawnSense(line->getDirVec(), direction, line->approxLength());
 }
 
 // An edge that lies in line with another one, or with the end of a run, however its riser is bent.
@@ -59,8 +59,7 @@ bool goesOnStraight(const CurveLoop& outline, const LandingCurveOrder& order, in
   return std::ranges::any_of(std::array{(index + count - 1) % count, (index + 1) % count}, [&](int neighbour) {
     if (order.findEdge(neighbour)) return areParallelLines(outline.getCurve(neighbour), line->getDirVec());
     const auto [first, last] = order.findRiser(neighbour);
-    return vecsAreParallel(outline.getCurve(last)->getEnd(1) - outline.getCurve(first)->getEnd(0), line->getDirVec()) !=
-           0;
+    return areParallelLines(line, outline.getCurve(last)->getEnd(1) - outline.getCurve(first)->getEnd(0));
   });
 }
 
@@ -267,8 +266,8 @@ Err StairsAutomaticLandingCell::moveAutomaticLandingEdge(const Face& side, const
     const std::array changes{now[0] - old[0], now[1] - old[1]};
     return std::abs(changes[0]) > std::abs(changes[1]) ? changes[0] : changes[1];
   };
-  // How far the side comes out. None when that leaves no landing, or when the ends of a side that is dragged outwards run
-  // along it or inwards, seen from where it was or from where it is then. Back to the runs it may go in any case.
+  // How far the side comes out. None when that leaves no landing, or when the ends of a side that is dragged outwards
+  // run along it or inwards, seen from where it was or from where it is then. Back to the runs it may go in any case.
   const auto moveBy = [&](double distance) -> std::optional<double> {
     for (const std::size_t run : {0, 1})
       if (movesAtRun[run]) offsets.of(edge->side)[run] = std::max(0., old[run] + distance);

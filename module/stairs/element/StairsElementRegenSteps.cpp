@@ -2,10 +2,10 @@
 
 #include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/FailureMessage.h"
 #include "frame/AscendraFailures.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
+#include "frame/PostFailure.h"
 #include "stairs/component/AscendraBasicWarning.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/RiserCount.h"
@@ -29,11 +29,6 @@ void addComponents(const StairsElement& stairs, Arr<Atom>& parents) {
 
 void keepWarning(const StairsElement& stairs, ElementId id, AscendraBasicWarning::Type type, bool condition) {
   AscendraBasicWarning(id, type).updateWarning(stairs.getDocAccess(), condition);
-}
-
-void postStairsFailure(const StairsElement& stairs, const FailureDefinitionId& failure) {
-  if (ADocument* document = stairs.getDocument())
-    document->postFailure(makeOwner<FailureMessage>(failure, stairs.getId()));
 }
 
 // What the steps of a stairs share: they look it up by the id in their atom.
@@ -87,7 +82,7 @@ class StairsElementStairsHeightRegenStep : public StairsElementRegenStep {
     if (MultistoryStairsMembership::isAMember(&stairs) && haveLevelsCrossed(stairs)) return ErrCode::ok;
     const double height = stairs.getStairsTopElevation() - stairs.getStairsBottomElevation();
     if (height < RiserCount::leastRiserHeight)
-      postStairsFailure(stairs, AscendraFailures::StairsTopLowerThanBaseFailure);
+      postFailure(stairs, AscendraFailures::StairsTopLowerThanBaseFailure);
     else
       stairs.setStairsHeight_(height);
     return ErrCode::ok;
@@ -129,7 +124,7 @@ class StairsElementRiserHeightRegenStep : public StairsElementRegenStep {
                  : std::max(RiserCount::needed(height, type->getMaxRiserHeight()), stairs.getActualNumberOfRisers());
     if (count <= 0) return ErrCode::ok;
     if (height / count < RiserCount::leastRiserHeight)
-      postStairsFailure(stairs, AscendraFailures::RiserHeightIsTooSmall);
+      postFailure(stairs, AscendraFailures::RiserHeightIsTooSmall);
     else
       stairs.setActualRiserHeight(height / count);
     return ErrCode::ok;

@@ -47,7 +47,8 @@ class StairsUtils {
   static bool isValidProfile(const ControlledConstDocAccess& access, ElementId id, bool singleLoop, int usage,
                              bool allowNone);
 
-  // -- From older stairs. Makes the types of components for all older types; one that cannot be converted is skipped.
+  // -- From older stairs; see upgrade. Makes the types of components for all older types; one that cannot be converted
+  // is skipped.
   static Err upgradeOldStairsTypes(ADocument* pADoc, bool);
   // To a stairs, run, landing or support, or to its type; false for anything else, and from a ramp.
   static bool copyStairsInstanceParams(const Stairs_Legacy* oldStairs, Element* newStairsElem);

@@ -158,7 +158,7 @@ class StairsLanding : public StairsRunAndLanding {
   static void getAdjRunRiserTanAngle(const ControlledConstDocAccess& access, ElementId landingId, bool previous,
                                      Arr<double>* angles, Arr<bool>* slanted, Arr<ElementId>* runIds);
 
-  // -- Risers on the boundary
+  // -- Risers on the boundary (StairsLandingGeomSteps.cpp, LandingTreads.cpp)
   const StairsLandingRiserRecognitionGStep* getLandingRiserRecognitionGStep() const;
   // Makes the split boundary anew; the generator names its curves.
   Err recognizeRiser(GeomGenerator* pGen);
@@ -210,7 +210,7 @@ class StairsLanding : public StairsRunAndLanding {
   void flip();
   void flipAbout(double elevation) override;
 
-  // -- What runs and landings answer each in their way
+  // -- What runs and landings answer each in their way (LandingParameters.cpp)
   StairsComponentType::Enum getStairsComponentType() const override { return StairsComponentType::Landing; }
   double getMinHeight() const override { return m_baseElevation; }
   bool dataAreReady() const override { return getNumOfBndryCurves() > 0; }

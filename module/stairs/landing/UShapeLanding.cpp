@@ -47,17 +47,17 @@ Points extendCurrentRunEnds(const RunEndInfo& ends) {
   return {current.points[0] - current.directions[0] * t, current.points[1] - current.directions[1] * t};
 }
 
-// The inner line passes through the run end that lies farther into the landing, the outer one a landing width beyond.
+// The inner line passes through the run end that lies farther into the landing, seen on the outer side, where the two
+// lie farther apart; the outer line a landing width beyond.
 std::optional<UShapeIntersections::MiddleLines> createMiddleLines(const RunEndInfo& ends, const Points& currentPoints) {
   const RunEndRecord &previous = ends.previousRunEnd, &current = ends.currentRunEnd;
   const PlanRay previousEnd{previous.points[1], previous.riserDirection()};
   const PlanRay currentEnd{currentPoints[1], -current.riserDirection()};
-  const auto previousOnCurrent = paramOnRun({currentPoints[0], -current.directions[0]}, previousEnd);
-  const auto currentOnPrevious = paramOnRun({previous.points[0], previous.directions[0]}, currentEnd);
+  const std::size_t outer = Gaps(previous.points, currentPoints).outerSide();
+  const auto previousOnCurrent = paramOnRun({currentPoints[outer], -current.directions[outer]}, previousEnd);
+  const auto currentOnPrevious = paramOnRun({previous.points[outer], previous.directions[outer]}, currentEnd);
   if (!previousOnCurrent || !currentOnPrevious) return {};
 
-  const Gaps gaps(previous.points, currentPoints);
-  const std::size_t outer = gaps.outerSide();
   const bool isCurrentFarther = *previousOnCurrent - *currentOnPrevious < drawingTolerance;
   const PlanRay inner = isCurrentFarther ? currentEnd : previousEnd;
   const XYZ ahead = isCurrentFarther ? -current.directions[outer] : previous.directions[outer];

@@ -13,6 +13,7 @@
 #include "stairs/multistory/Members.h"
 #include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
+#include "stairs/multistory/Storeys.h"
 
 RUNTIME_CLASS_IMPL(MultistoryStairsDataCell, 1, makeADDEntry("m_levelIdIndexPairSet", &Self::m_levelIdIndexPairSet),
                    makeADDEntry("m_instancesUpToLevelId", &Self::m_instancesUpToLevelId),
@@ -85,14 +86,9 @@ void MultistoryStairsDataCell::setInstancesUpToLevelId(ElementId id) { changeFie
 
 void MultistoryStairsDataCell::updateInstancesUpToLevel(const ElementIdSet& levels) {
   if (!getDocument_()) return dbgWarn(__FILE__, __LINE__, "Where is the document?");
-  ElementId above;
-  if (getNumberOfInstances() > 0) {
-    Arr<ElementId> all(levels.begin(), levels.end());
-    StairsUtils::sortLevelsByElevation(getDocument_(), all);
-    const auto highest = std::find(all.begin(), all.end(), getSortedLevelsOfInstances(false).back());
-    if (highest != all.end() && highest + 1 != all.end()) above = *(highest + 1);
-  }
-  setInstancesUpToLevelId(above);
+  setInstancesUpToLevelId(getNumberOfInstances() > 0 ? Storeys::findLevelAbove(*getDocument_(), levels,
+                                                                               getSortedLevelsOfInstances(false).back())
+                                                     : invalidElementId);
 }
 
 // -- What the host asks

@@ -214,7 +214,7 @@ class StairsRun : public StairsRunAndLanding {
   bool getCenterMarkVisible() const { return m_centerMarkVisible; }
   void setCenterMarkVisible(bool on);
 
-  // -- Layout
+  // -- Layout (RunSupports.cpp, RunRegeneration.cpp)
   Err generateRunLayout();
   bool dataAreReady() const override { return !getCompatibleCrvInfo().empty(); }
   int getComputedBdryCrvTag(int side, int segment) const;

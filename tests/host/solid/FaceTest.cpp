@@ -1,9 +1,9 @@
 #include "Orbisk/Face.h"
 
-#include "Orbisk/Cutter.h"
 #include "Orbisk/FaceRegions.h"
 #include "Orbisk/RayHit.h"
 #include "Orbisk/SweptSolid.h"
+#include "Orbisk/ViewCutters.h"
 #include "host/solid/SolidFixture.h"
 
 namespace {

@@ -1,7 +1,7 @@
-#include "Orbisk/Cutter.h"
 #include "Orbisk/Edge.h"
 #include "Orbisk/HiddenLines.h"
 #include "Orbisk/SweptSolid.h"
+#include "Orbisk/ViewCutters.h"
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Exceptions.h"
 #include "fixtures/OpenSheet.h"
@@ -160,6 +160,17 @@ TEST_F(PrismTest, TouchingBodiesOfOneGeometryCanBeCombined) {
   EXPECT_NEAR(volumeOf(*treads), 1.5, 1e-9);
   EXPECT_EQ(splitGeometryComponents(*treads).count(), 2);
   for (const Face* face : treads->getFaces()) EXPECT_GT(face->getTag(), 0);
+}
+
+// The kernel alone loses the slab.
+TEST_F(PrismTest, AUnionOfNeighboursThatMissEachOtherByAHairHoldsThemAll) {
+  constexpr double hair = 1e-6;
+  Owner<Geometry> slab = prism(*polygon({{0, 0, 5}, {3, 0, 5}, {3, 3, 5}, {-hair, 3, 5}}), 1, 1);
+  OwnerArr<Geometry> others;
+  others.append(prism(*polygon({{-1, hair, 4.5}, {0, 0, 4.5}, {0, 3, 4.5}, {-1, 3, 4.5}}), 1, 2));
+  others.append(box({0, 3, 5.5}, {3, 4, 6.5}, 3));
+  ASSERT_EQ(uniteSolids(*slab, others), ErrCode::ok);
+  EXPECT_NEAR(volumeOf(*slab), 15, 1e-4);
 }
 
 TEST_F(PrismTest, ADamagedStoredSolidIsRefused) {

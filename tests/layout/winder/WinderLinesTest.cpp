@@ -102,6 +102,22 @@ TEST(WinderLines, SinglePointRisersAimAtOnePoint) {
     EXPECT_NEAR(pntLineDist(aim, static_cast<const GLine&>(*lines.risers.getCurve(i))), 0, 1e-9);
 }
 
+TEST(WinderLines, SinglePointRisersOfUnevenLegsDoNotCrossInASharpTurn) {
+  for (const double degrees : {95., 110., 120., 130., 135.})
+    for (const double first : {7.6, 9.6, 12.6}) {
+      const double turn = degrees * pi / 180;
+      const WinderLines lines =
+          linesFor<SinglePtBRGenerator>({{}, {0, first, 0}, {9 * std::sin(turn), first + 9 * std::cos(turn), 0}});
+      SCOPED_TRACE(testing::Message() << degrees << " degrees after " << first);
+      ASSERT_EQ(lines.result, Success);
+      for (int i = 1; i < lines.risers.numCurves(); ++i) {
+        const GCurve &riser = *lines.risers.getCurve(i), &before = *lines.risers.getCurve(i - 1);
+        for (const XYZ& crossing : intersectCurves(before, riser, true, true).points)
+          EXPECT_NEAR(vecDist(crossing, riser.getEnd(1)), 0, 1e-9) << i;
+      }
+    }
+}
+
 TEST(WinderLines, WhatCannotBeLaidOutNamesItsCause) {
   using Data = StairsWinderData;
   const auto noStraight = [](Data& data) { data.straightTreadsAtBegin = data.straightTreadsAtEnd = 0; };

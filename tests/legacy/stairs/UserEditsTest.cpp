@@ -174,17 +174,37 @@ TEST(RiserMovedByHand, GoesWithItsRunLine) {
     }
 }
 
+// The first riser and the last one take the ends of the sides with them.
+TEST(RiserMovedByHand, KeepsTheEndsOfTheSides) {
+  for (const int end : {0, 1}) {
+    Site site;
+    site.drawStraight();
+    site.finish();
+    site.stairs().getSketch()->startEditing();
+    const double place = end ? 7.2 : 0.3;
+    site.moveRiser(end ? 7 : 0, {place - 7 * end, 0, 0});
+    site.finish();
+    for (const double width : {4., 3.}) {
+      site.stairs().setParameterValue(ElementId(LegacyStairsParameter::width), DoubleParameterValue(width));
+      site.regenerate();
+      const RunBoundaryInfo& run = *site.stairs().getRunInfo(0);
+      for (const ElementId side : {run.m_leftBdryId, run.m_rightBdryId})
+        EXPECT_NEAR(site.document.get<CurveElem>(side)->getGeomCurve()->getEnd(end).x, place, 1e-9);
+    }
+  }
+}
+
 // It ends where another flight has its side, too.
 TEST(RiserMovedByHand, HoldsOnToItsOwnFlight) {
-  for (const int run : {0, 1})
+  for (const auto& [run, position] : std::vector<std::pair<int, int>>{{0, 0}, {0, 2}, {0, 4}, {1, 0}, {1, 2}, {1, 5}})
     for (const double beside : {3., -3.}) {
-      SCOPED_TRACE(testing::Message() << "run " << run << ", beside " << beside);
+      SCOPED_TRACE(testing::Message() << "run " << run << ", riser " << position << ", beside " << beside);
       Site site;
       site.sketch().run(GLine({0, 0, 0}, {4, 0, 0}));
       site.sketch().run(GLine({4, beside, 0}, {-1, beside, 0}));
       site.finish();
       site.stairs().getSketch()->startEditing();
-      const ElementId id = site.stairs().getRunInfo(run)->m_orderedRiserIds[2];
+      const ElementId id = site.stairs().getRunInfo(run)->m_orderedRiserIds[position];
       const GCurve& riser = *site.document.get<CurveElem>(id)->getGeomCurve();
       CDUtil::setLineEnds(*site.document.get<CurveElem>(id), riser.getEnd(0) + XYZ(0.2, 0, 0),
                           riser.getEnd(1) + XYZ(0.2, 0, 0));

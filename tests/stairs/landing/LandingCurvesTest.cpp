@@ -126,6 +126,9 @@ TEST(LandingCurves, FollowsMovesTurnsAndMirrors) {
   for (const double turn : {30., 89., 91., 120., 150., 170.}) {
     const XYZ direction{std::sin(turn * pi / 180), std::cos(turn * pi / 180), 0}, start{10, 6, 0};
     cases.push_back({{"askew", arriving(), straightRun(start, start + direction * 7, 5)}, {}, {}, {}, {}});
+    // They have their inner corner in common.
+    const XYZ touching = XYZ(2, 0, 0) + vecCross(zAxis, direction) * 1.5;
+    cases.push_back({{"touching", arriving(), straightRun(touching, touching + direction * 7, 3)}, {}, {}, {}, {}});
   }
   std::mt19937 random(7);
   std::uniform_real_distribution<double> angle(0, twoPi), distance(-100, 100);

@@ -5,6 +5,7 @@
 #include "curves/CurveLoopCrossings.h"
 #include "curves/CurveLoopUtils.h"
 #include "curves/CutLineCrossings.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 #include "stairs/drawing/StairsGRepUtils.h"
 #include "stairs/drawing/geometry/RunGeomInfo.h"
@@ -113,7 +114,7 @@ static bool supportLiesAlong(const SupportGeomInfo& support, const GCurve& curve
   if (!left || !right) return false;
   for (const CurveLoop* side : {left, right})
     for (const Owner<GCurve>& edge : copyCurveLoopAtElevation(*side, elevation)->relinquishCurves())
-      if (edge && curvesOverlap(curve, *edge)) return true;
+      if (edge && !findDrawnOverlaps(curve, *edge).empty()) return true;
   return false;
 }
 

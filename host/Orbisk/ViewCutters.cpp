@@ -1,4 +1,4 @@
-#include "Orbisk/Cutter.h"
+#include "Orbisk/ViewCutters.h"
 
 #include "Tarvek/Vectors.h"
 
