@@ -51,8 +51,9 @@ void divide(std::vector<Cell>& cells, const XYZ& origin, const XYZ& normal, cons
   }
 }
 
-// A rectangle around the facet is divided along its bounds.
-std::vector<Cell> cellsOf(const Facet& facet) {
+// A rectangle around the facet is divided along its bounds. Before them come the creases of all bodies, which fix where
+// nearly parallel bounds and planes end.
+std::vector<Cell> cellsOf(const Facet& facet, const std::vector<Polyhedron>& bodies) {
   const XYZ origin = facet.bounds[0].from, x = asUnitOrZero(facet.bounds[0].to - origin), y = vecCross(facet.normal, x);
   Envelope window;
   for (const Polyhedron::Segment& bound : facet.bounds)
@@ -61,6 +62,8 @@ std::vector<Cell> cellsOf(const Facet& facet) {
   std::vector<Cell> cells(1);
   for (const UV& corner : {low, UV{high.u, low.v}, high, UV{low.u, high.v}})
     cells[0].add(origin + x * corner.u + y * corner.v);
+  for (const Polyhedron& body : bodies)
+    for (const Polyhedron::Crease& crease : body.creases) divide(cells, crease.point, crease.across, crease.box);
   for (const Polyhedron::Segment& bound : facet.bounds) {
     Outline box(bound.from, bound.from);
     box.grow(bound.to);
@@ -96,7 +99,7 @@ class Combination {
 
  private:
   void addPatches(std::size_t body, const Facet& facet, int face, std::vector<Patch>& patches) const {
-    std::vector<Cell> cells = cellsOf(facet);
+    std::vector<Cell> cells = cellsOf(facet, m_bodies);
     std::vector<Neighbour> neighbours;
     for (std::size_t other = 0; other < m_bodies.size(); ++other)
       if (other != body && m_bodies[other].box.intersects(facet.box, tolerance))

@@ -60,6 +60,22 @@ bool Polyhedron::encloses(const XYZ& point) const {
   return isInside;
 }
 
+static std::vector<Polyhedron::Crease> findCreases(const std::vector<Facet>& facets) {
+  constexpr Interval slightly{1e-10, 1e-3};
+  std::vector<Polyhedron::Crease> creases;
+  std::map<int, const Facet*> facetAt;
+  for (const Facet& facet : facets)
+    for (const Segment& bound : facet.bounds) {
+      const auto [known, isFirst] = facetAt.emplace(bound.edge, &facet);
+      const double bend = isFirst ? 0 : vecLength(vecCross(known->second->normal, facet.normal));
+      if (bend < slightly.start || bend > slightly.end) continue;
+      Outline box(bound.from, bound.from);
+      box.grow(bound.to);
+      creases.push_back({bound.from, asUnitOrZero(vecCross(bound.to - bound.from, facet.normal)), box});
+    }
+  return creases;
+}
+
 std::optional<Polyhedron> readPolyhedron(const SolidShape& solid) {
   Polyhedron body;
   for (int i = 0; i < solid.numFaces(); ++i) {
@@ -84,6 +100,7 @@ std::optional<Polyhedron> readPolyhedron(const SolidShape& solid) {
     if (facet.bounds.size() < 3) return {};
     body.box.grow(facet.box);
   }
+  body.creases = findCreases(body.facets);
   return body;
 }
 

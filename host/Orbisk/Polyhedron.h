@@ -21,7 +21,13 @@ struct Polyhedron {
     // For a point of its plane. Of two facets in one plane just one holds a point of their common edge.
     bool holds(const XYZ& point) const;
   };
+  // An edge at which a face goes on but for a hair. The planes of the two alone do not tell where they meet.
+  struct Crease {
+    XYZ point, across;  // the direction lies in the faces, square to the edge
+    Outline box;
+  };
   std::vector<Facet> facets;  // in the order of the shape's faces
+  std::vector<Crease> creases;
   Outline box;
 
   bool encloses(const XYZ& point) const;  // for a point that is not on a facet

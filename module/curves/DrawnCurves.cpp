@@ -151,7 +151,11 @@ CurveMeetings findDrawnMeetings(const GCurve& a, const GCurve& b, bool boundedA,
 std::vector<CurveOverlap> findDrawnOverlaps(const GCurve& a, const GCurve& b, double tolerance, bool normalised) {
   const auto *lineA = as<GLine>(&a), *lineB = as<GLine>(&b);
   if (!lineA || !lineB) return findCurveOverlaps(a, b, tolerance, normalised);
-  if (!findDrawnSense(*lineA, *lineB)) return {};
+  // A short one tells its direction no better, however long the other one is; the ends of what they share are looked
+  // at.
+  constexpr double lengthAtGreatestAngle = drawingTolerance / greatestDrawnAngle;
+  if (!findDrawnSense(lineA->getDirVec(), lineB->getDirVec(), std::min(longerLengthOf(a, b), lengthAtGreatestAngle)))
+    return {};
   CurveOverlap shared{findStretchBeside(*lineA, *lineB), findStretchBeside(*lineB, *lineA)};
   if (shared.onA.length() <= tolerance) return {};
   for (const double param : {shared.onA.start, shared.onA.end})

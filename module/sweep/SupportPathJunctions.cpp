@@ -70,12 +70,7 @@ Owner<GCurve> copySettled(const SupportCurveEnd& leader, const SupportCurveEnd& 
                                   curve.formulaLinear(), curve.formulaCosine() * (radius / own),
                                   curve.formulaSine() * (radius / own), curve.getEndParam(0), curve.getEndParam(1));
   } else if (leader.is(CurveType::Line) && follower.is(CurveType::Line) && findSupportSense(leader, follower)) {
-    const XYZ ahead = leader.planDirection(), right = vecCross(ahead, zAxis);
-    const double aside = vecDot(leader.point() - follower.point(), right);
-    const XYZ near = std::abs(aside) <= drawingTolerance ? follower.point() + right * aside : follower.point(),
-              along = follower.opposite().point() - follower.point();
-    const XYZ far = near + ahead * vecDot(along, ahead) + zAxis * along.z;
-    settled = makeOwner<GLine>(follower.end ? far : near, follower.end ? near : far);
+    settled = makeOwner<GLine>(settleInto(leader.point(), leader.planDirection(), curve, follower.end));
   }
   if (settled) settled->setId(curve.getId());
   return settled;
@@ -246,6 +241,14 @@ double getHelixSlopeAngle(const GCylindricalHelix& helix) { return slopeAngleOf(
 std::optional<double> getSlopeAngle(const GCurve* curve) {
   if (!as<GLine>(curve) && !as<GArc>(curve) && !as<GCylindricalHelix>(curve)) return {};
   return slopeAngleOf(curve->unitTangent(0, true));
+}
+
+GLine settleInto(const XYZ& point, const XYZ& direction, const GCurve& line, int end) {
+  const XYZ right = vecCross(direction, zAxis), joint = line.getEnd(end), along = line.getEnd(1 - end) - joint;
+  const double aside = vecDot(point - joint, right);
+  const XYZ near = std::abs(aside) <= drawingTolerance ? joint + right * aside : joint,
+            far = near + direction * vecDot(along, direction) + zAxis * along.z;
+  return end ? GLine(far, near) : GLine(near, far);
 }
 
 bool isParamInsideRangeAtEnd(const Interval& range, int end, double param) {

@@ -50,6 +50,9 @@ double getHelixSlopeAngle(const GCylindricalHelix& helix);
 // Of a line, a helix or a level arc.
 std::optional<double> getSlopeAngle(const GCurve* curve);
 
+// The line, turned into the upright plane through the point in which it is drawn but for a hair. Its end meets there.
+GLine settleInto(const XYZ& point, const XYZ& direction, const GCurve& line, int end);
+
 // Nothing less than a point remains of the range when that end moves to the parameter.
 bool isParamInsideRangeAtEnd(const Interval& range, int end, double param);
 

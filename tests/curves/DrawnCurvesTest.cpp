@@ -71,6 +71,9 @@ TEST(DrawnCurves, OverlapBesideEachOther) {
   EXPECT_EQ(overlapOf({7, 1.5, 0}, {7.0001, 3, 0}), "none") << "they only touch";
   EXPECT_EQ(overlapOf({7.01, -1.5, 0}, {7.01, 1.5, 0}), "none");
   EXPECT_EQ(overlapOf({7, -1.5, 0}, {7.1, 1.5, 0}), "none");
+  const GLine wall({0, 0, 0}, {15, 0, 0});
+  EXPECT_EQ(findDrawnOverlaps(wall, GLine({4, 0, 0}, {4.5, 0.0004, 0})).size(), 1u) << "a short one is no more exact";
+  EXPECT_EQ(findDrawnOverlaps(wall, GLine({4, 0, 0}, {4.5, 0.004, 0})).size(), 0u) << "it leads aside";
 }
 
 }  // namespace

@@ -46,6 +46,13 @@ class Walk {
     if (nextWidth > 0) m_width = nextWidth;
     m_place = innerCorner + ahead() * after - left() * (side * m_width / 2);
   }
+  // On from the end of a round flight, whose treads are as deep along their chords.
+  void goRound(const Flight& flight) {
+    const double side = flight.turnsLeft ? 1 : -1, tread = flight.length / flight.numTreads();
+    m_place += left() * (side * flight.radius);
+    m_heading += side * flight.numTreads() * 2 * std::asin(tread / 2 / flight.radius);
+    m_place -= left() * (side * flight.radius);
+  }
   XYZ at(double along, double across) const { return m_place + ahead() * along + left() * across; }
   double width() const { return m_width; }
 
@@ -228,6 +235,18 @@ void drawHalfRoundLanding(Design& design, Dice& dice) {
 void drawSpiral(Design& design, Dice& dice) {
   Flight& flight = Walk(design, dice).flight(design.numRisers, Flight::Round);
   flight.radius = roundRadius(flight, design.construction, dice);
+}
+
+// It ends on a landing, from which a straight flight goes on.
+void drawSpiralToLanding(Design& design, Dice& dice) {
+  Walk walk(design, dice);
+  walk.setWidth(dice.metres(0.8, 1.3));
+  const int first = design.numRisers * 2 / 3;
+  Flight& round = walk.flight(first, Flight::Round);
+  round.radius = std::max(round.width / 2 + dice.metres(0.2, 1.5), round.length / (1.6 * pi));
+  walk.goRound(round);
+  walk.turn(0, dice.metres(0.8, 1.5), 0);
+  walk.flight(design.numRisers - first);
 }
 
 void drawWinder(Design& design, Dice& dice, Flight::Kind kind) {
@@ -486,6 +505,7 @@ const std::vector<Shape>& allShapes() {
       {"three widths", drawThreeWidths},
       {"askew", drawAskew},
       {"wide landing", drawWideLanding},
+      {"spiral to landing", drawSpiralToLanding},
   };
   return shapes;
 }

@@ -4,7 +4,6 @@
 #include "curves/CurveLoopCrossings.h"
 #include "curves/CurveLoopUtils.h"
 #include "curves/DrawnCurves.h"
-#include "curves/cut/SplitAtCutLine.h"
 
 namespace {
 
@@ -12,6 +11,7 @@ namespace {
 struct Foot : PlaceAtCutLine {
   XYZ point;
   double way = 0;  // along the plan of the side, from the mark
+  XYZ onwards;     // on that way, level
 };
 
 void findFootOnPart(const XYZ& point, const CurveLoopPair& part, int side, bool isBehind, Foot& nearest) {
@@ -23,19 +23,39 @@ void findFootOnPart(const XYZ& point, const CurveLoopPair& part, int side, bool 
     const CurveNearest foot = findFootInPlan(part, i, point);
     const GCurve& curve = *part.second->getCurve(i);
     const double length = part.first->getCurve(i)->approxLength(), share = curve.normalisedParam(foot.param);
-    const bool isToLeft = vecCross2d(curve.unitTangent(foot.param), point - foot.point) > 0;
+    const XYZ upwards = asUnitOrZero(atHeight(curve.unitTangent(foot.param), 0));
+    const bool isToLeft = vecCross2d(upwards, point - foot.point) > 0;
     const Foot found{
         {mark, vecLength2d(foot.point - point), std::abs(foot.point.z - point.z), isBehind, isToLeft, side},
         foot.point,
-        passed + length * (isBehind ? share : 1 - share)};
+        passed + length * (isBehind ? share : 1 - share),
+        isBehind ? upwards : -upwards};
     if (found.isNearerThan(nearest)) nearest = found;
     passed += length;
   }
 }
 
+// A way that leads past a corner crosses either both of its curves or none, and one that leads through it crosses one.
+bool crossesOddly(const XYZ& from, const XYZ& to, const CurveLoop& line) {
+  const auto isToLeft = [](const XYZ& a, const XYZ& b, const XYZ& point) { return vecCross2d(b - a, point - a) > 0; };
+  bool isOdd = false;
+  for (const Owner<GCurve>& curve : line.getCurveArray()) {
+    const std::vector<double> params = curve->tessellate(shortCurveTolerance);
+    for (std::size_t i = 1; i < params.size(); ++i) {
+      const XYZ a = curve->evaluate(params[i - 1]), b = curve->evaluate(params[i]);
+      isOdd ^= isToLeft(from, to, a) != isToLeft(from, to, b) && isToLeft(a, b, from) != isToLeft(a, b, to);
+    }
+  }
+  return isOdd;
+}
+
 }  // namespace
 
 bool PlaceAtCutLine::isNearerThan(const PlaceAtCutLine& other) const {
+  // More than a rail climbs at one place, about a post, and less than the headroom under another flight.
+  constexpr double greatestClimb = 5;
+  const bool isOnFlight = climb < greatestClimb, isOtherOnFlight = other.climb < greatestClimb;
+  if (isOnFlight != isOtherOnFlight) return isOnFlight;
   if (std::abs(distance - other.distance) > drawingTolerance) return distance < other.distance;
   return climb < other.climb;
 }
@@ -49,15 +69,17 @@ PlaceAtCutLine findPlaceAtCutLine(const XYZ& point, std::span<const CutLinePair>
       if (const auto& part = isBehind ? sides[side].after : sides[side].before; part && part->isValid())
         findFootOnPart(point, *part, side, isBehind, foot);
 
-  const double height = StairsGRepUtils::getCurveLoopHeight(line);
-  CurveLoop across;
-  across.append(makeOwner<GLine>(atHeight(foot.point, height), atHeight(point, height)));
   // More than half a turn away the line lies on another turn, under the foot or over it.
   const bool isOnTurnOfLine = foot.way <= pi / 2 * vecLength2d(foot.point - foot.mark) + vertexTolerance;
-  if (!isOnTurnOfLine || foot.distance < vertexTolerance) return foot;
-  if (foot.way < vertexTolerance)
-    foot.isBehind = !liesBeforeCutLine(line, across).value_or(!foot.isBehind);
-  else if (StairsGRepUtils::intersectCurveLoops(across, line, true, true, false).size() % 2 == 1)
-    foot.isBehind = !foot.isBehind;
+  if (!isOnTurnOfLine || foot.distance < vertexTolerance || measureToCutLine(point, line) < vertexTolerance)
+    return foot;
+  // At the mark itself the way would begin on the line.
+  const XYZ start = foot.point + foot.onwards * std::max(drawingTolerance - foot.way, 0.);
+  if (crossesOddly(start, point, line)) foot.isBehind = !foot.isBehind;
   return foot;
+}
+
+double measureToCutLine(const XYZ& point, const CurveLoop& line) {
+  const XYZ place = atHeight(point, StairsGRepUtils::getCurveLoopHeight(line));
+  return StairsGRepUtils::findNearestCurveByPoint(line, place)->closestPoint(place, false).distance;
 }

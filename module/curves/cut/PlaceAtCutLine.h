@@ -7,15 +7,18 @@
 struct PlaceAtCutLine {
   XYZ mark;                // where the line crosses the nearest side of the run
   double distance = 1e30;  // from that side, in plan
-  double climb = 0;        // from the place to that side, up or down
+  double climb = 1e30;     // from the place to that side, up or down
   bool isBehind = false;   // on the way up the run
   bool isToLeft = false;   // of that side, seen on the way up
   int side = 0;
 
-  // Of sides that lie over each other the one at the height of the place is nearer.
+  // In plan, on a flight that is not far below or above the place. Of sides that lie over each other the one at its
+  // height is nearer.
   bool isNearerThan(const PlaceAtCutLine& other) const;
 };
 
 // Each side of the run is given as its parts before and behind the line; either may be missing. The line may lie aslant
 // or bend, and the turns of a spiral may pass over it.
 PlaceAtCutLine findPlaceAtCutLine(const XYZ& point, std::span<const CutLinePair> sides, const CurveLoop& line);
+
+double measureToCutLine(const XYZ& point, const CurveLoop& line);  // in plan

@@ -117,12 +117,6 @@ CutPieces<CurveLoop> joinPieces(std::vector<LoopPiece>& pieces) {
 
 // -- Faces
 
-CutPieces<Face> undivided(const Face& face, bool isBefore) {
-  CutPieces<Face> parts;
-  (isBefore ? parts.before : parts.after).append(face.copy());
-  return parts;
-}
-
 // Of the knife on which the crossings lie, at the height of the area.
 OwnerArr<GCurve> findStretchesInside(Arr<CurveLoopPosition> crossings, const Face& area) {
   std::ranges::sort(crossings, {}, [](const CurveLoopPosition& at) { return std::pair(at.curveIndex, at.param); });
@@ -154,7 +148,8 @@ bool closeParts(const Face& face, const OwnerArr<CurveLoop>& ofOutline, const Ow
   return true;
 }
 
-// For a plane face without holes. None also where the knife runs along an edge or ends inside.
+// For a plane face without holes; the parts are empty when the knife does not divide it. None where that runs along an
+// edge or ends inside.
 std::optional<CutPieces<Face>> cutFaceWithCurvesAlone(const CurveLoop& knife, const Face& face) {
   if (!face.isPlanar() || face.getEdgeLoops().size() != 1) return {};
   const Owner<CurveLoop> outline =
@@ -162,10 +157,10 @@ std::optional<CutPieces<Face>> cutFaceWithCurvesAlone(const CurveLoop& knife, co
   const Owner<Face> area = outline ? createFaceByCurveLoop(*outline) : nullptr;
   if (!area) return {};
   const auto records = intersectCurveLoops(knife, *outline, true, true, true);
-  if (records.empty()) return undivided(face, liesBeforeCutLine(knife, *face.getFirstLoop()).value_or(true));
+  if (records.empty()) return CutPieces<Face>();
   const std::optional<CutPieces<CurveLoop>> sides = splitLoopAtCutLine(knife, *outline);
   if (!sides) return {};
-  if (sides->before.empty() || sides->after.empty()) return undivided(face, sides->after.empty());
+  if (sides->before.empty() || sides->after.empty()) return CutPieces<Face>();
 
   const OwnerArr<GCurve> inside = findStretchesInside(collectIntersectionsOnCurveLoop(records, knife).onLoop, *area);
   CutPieces<Face> parts;
@@ -186,10 +181,7 @@ std::optional<CutPieces<Face>> cutFaceWithKernel(const CurveLoop& cutLine, const
   const Owner<CurveLoop> knife =
       face.isPlanar() ? projectCurveLoopOntoSurface(cutLine, zAxis, *face.getSurface()) : cutLine.copy();
   std::optional<FaceSplit> split = knife ? splitFaceByCurves(face, knife->getCurveArray()) : std::nullopt;
-  if (!split) return {};
-  if (split->regions.size() < 2 || split->newEdges.empty())
-    return undivided(face, liesBeforeCutLine(cutLine, *face.getFirstLoop()).value_or(true));
-
+  if (!split || split->regions.size() < 2) return {};
   CutPieces<Face> parts;
   const auto take = [&](int region, bool isBefore) {
     if (!split->regions.isValidIndex(region)) return;
@@ -220,34 +212,14 @@ std::optional<CutPieces<CurveLoop>> splitLoopAtCutLine(const CurveLoop& cutLine,
   return joinPieces(pieces);
 }
 
-std::optional<bool> liesBeforeCutLine(const CurveLoop& cutLine, const CurveLoop& loop) {
-  constexpr double beyondAnyRun = 1000;
-  const Owner<CurveLoop> mark = copyCurveLoopAtElevation(*extendCutLine(cutLine, beyondAnyRun), 0);
-  double farthest = vertexTolerance;
-  std::optional<bool> isBefore;
-  for (const Owner<GCurve>& curve : loop.getCurveArray())
-    for (const double along : {0., 0.5, 1.}) {
-      const XYZ spot = atHeight(curve->evaluate(along, true), 0);
-      int nearest = 0;
-      CurveNearest foot{.distance = 1e30};
-      for (int i = 0; i < mark->numCurves(); ++i)
-        if (const CurveNearest here = mark->getCurve(i)->closestPoint(spot, false); here.distance < foot.distance) {
-          foot = here;
-          nearest = i;
-        }
-      if (foot.distance <= farthest) continue;
-      farthest = foot.distance;
-      isBefore = sideOfArm(*mark, nearest, foot.param, asUnitOrZero(spot - foot.point)) == MarkSide::Left;
-    }
-  return isBefore;
-}
-
 std::optional<CutPieces<Face>> cutFaceByCutLine(const CurveLoop& cutLine, const Face& face) {
   if (cutLine.isEmpty() || !face.getFirstLoop()) return {};
   // A cut line ends on the edge of the face; it must divide it also when it is a rounding error short.
   const Owner<CurveLoop> knife = extendCutLine(cutLine, shortCurveTolerance);
   std::optional<CutPieces<Face>> parts = cutFaceWithCurvesAlone(*knife, face);
-  return parts ? std::move(parts) : cutFaceWithKernel(*knife, face);
+  if (!parts) parts = cutFaceWithKernel(*knife, face);
+  const bool isDivided = parts && !parts->before.empty() && !parts->after.empty();
+  return isDivided ? std::move(parts) : std::nullopt;
 }
 
 Owner<CurveLoop> extendCutLine(const CurveLoop& cutLine, double length) {

@@ -14,10 +14,7 @@ struct CutPieces {
 // changes sides around its end.
 std::optional<CutPieces<CurveLoop>> splitLoopAtCutLine(const CurveLoop& cutLine, const CurveLoop& loop);
 
-// Of a loop that the cut line, going straight on beyond its ends, does not divide. None for one that lies on it.
-std::optional<bool> liesBeforeCutLine(const CurveLoop& cutLine, const CurveLoop& loop);
-
-// The parts keep the look and the tag of the face. None when the kernel fails.
+// The parts keep the look and the tag of the face. None when the line does not divide it, or the kernel fails.
 std::optional<CutPieces<Face>> cutFaceByCutLine(const CurveLoop& cutLine, const Face& face);
 
 // With its first and last curve, where those are lines, longer by that much.

@@ -122,9 +122,7 @@ OwnerArr<CurveLoop> SidesOfCutLine::keepBefore(int tread, Owner<CurveLoop> outli
   OwnerArr<CurveLoop> kept;
   if (isNear(tread) || isNear(tread + 1)) {
     const Owner<Face> face = createFaceByCurveLoop(*outline);
-    const auto parts = face ? cutFaceByCutLine(*m_line, *face) : std::nullopt;
-    if (!parts) return warnAnd("Cannot cut the face of a tread.", std::move(kept));
-    if (!parts->before.empty() && !parts->after.empty()) {
+    if (const auto parts = face ? cutFaceByCutLine(*m_line, *face) : std::nullopt) {
       for (const Owner<Face>& part : parts->before) kept.append(part->getFirstLoop()->copy());
       return kept;
     }

@@ -50,10 +50,12 @@ class SymbolCurvePainter {
       const auto side = m_symbol.getPlanSide(left);
       if (side.heights.size() != 2 * side.curves.size()) continue;
       const std::vector<SidedPieces> pieces = m_sides ? m_sides->splitSide(left, false, side.curves) : noPieces;
-      for (std::size_t i = 0; i < side.curves.size(); ++i)
-        add(*side.curves[i],
-            m_drawing.isFull ? Heights{side.heights[2 * i] + lift, side.heights[2 * i + 1] + lift} : levelAtLimit(0),
-            pieces, i, m_drawing.lines);
+      for (std::size_t i = 0; i < side.curves.size(); ++i) {
+        Heights heights{side.heights[2 * i], side.heights[2 * i + 1]};
+        const double overTreads = lift + findLiftOverTreads(left, static_cast<int>(i), heights);
+        for (double& height : heights) height += overTreads;
+        add(*side.curves[i], m_drawing.isFull ? heights : levelAtLimit(0), pieces, i, m_drawing.lines);
+      }
     }
   }
 
@@ -113,6 +115,23 @@ class SymbolCurvePainter {
     StairsRailingGRepConstructionUtils::addCurveLoopToGGroup(m_target, loop,
                                                              m_drawing.isInView ? std::optional(height) : std::nullopt,
                                                              {style, m_drawing.limits, m_drawing.isInView});
+  }
+
+  // A side climbs evenly between the heights of its ends. Beside unequal steps, as before winders about a post, it
+  // would run under the treads, which cover it then.
+  double findLiftOverTreads(bool left, int index, const Heights& heights) const {
+    constexpr double nearEnd = 1e-6;  // of the curve
+    const Arr<BdryCurveInfo>& boundary = left ? m_symbol.getLeftBdry() : m_symbol.getRightBdry();
+    double lift = 0;
+    for (int i = 0; !m_stairs.isARamp() && i < m_symbol.getOrderedStairs().count(); ++i) {
+      const IntStairInfo& riser = m_symbol.getOrderedStairs()[i];
+      const int curve = left ? riser.m_leftInt : riser.m_rightInt;
+      if (boundary.count() - 1 - curve != index) continue;
+      const double share = boundary[curve].m_pCurve->normalisedParam(left ? riser.m_leftParam : riser.m_rightParam);
+      if (share > nearEnd && share < 1 - nearEnd)
+        lift = std::max(lift, m_stairs.getHeightAtRiserNew(i) - std::lerp(heights[0], heights[1], share));
+    }
+    return lift;
   }
 
   // What lies beyond the line is level, and hidden by a flight below. Pieces of one curve are numbered in a group.

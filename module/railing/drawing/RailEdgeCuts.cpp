@@ -8,6 +8,12 @@
 #include "railing/drawing/RailingCurveLoopData.h"
 #include "sweep/SweepCurves.h"
 
+// The place of an end on its run tells on which side of a mark it lies, and a curve is cut where its ends lie on two
+// sides. The middle between both edges counts, so that they pass a mark together.
+//
+// It would be simpler to cut each edge where it crosses the lines of the mark. But those also cross the other turns of a
+// spiral in plan, and may end between the two edges.
+
 namespace {
 
 // None for an upright curve.
@@ -50,18 +56,14 @@ RailEdgeCuts::RailEdgeCuts(const PlanRail& rail, int side) {
 RailEdgeCuts::RailEdgeCuts(const PlanRail& rail, int side, const OwnerArr<StairsRunCutLines>& marks, double cutHeight)
     : RailEdgeCuts(rail, side) {
   const XYZ lift = zAxis * rail.height;
-  const RailEdgeCuts beside(rail, 1 - side);
-  const std::vector<Curve>& others = beside.m_curves.size() == m_curves.size() ? beside.m_curves : m_curves;
-  for (std::size_t i = 0; i < m_curves.size(); ++i) {
-    Curve& curve = m_curves[i];
+  for (Curve& curve : m_curves) {
     if (marks.empty()) {
       curve.startsBelow = m_curves.front().pair.second->first()->getEnd(0).z - rail.height < cutHeight + almostZero;
       continue;
     }
     std::array<PlaceOnRun, 2> places;
     for (const int end : {0, 1})
-      places[end] = StairsRunCutLines::findPlace(
-          marks, (curve.pair.second->first()->getEnd(end) + others[i].pair.second->first()->getEnd(end)) / 2 - lift);
+      places[end] = StairsRunCutLines::findPlace(marks, curve.pair.second->first()->getEnd(end) - lift);
     const auto& [start, end] = places;
     if (start.isBehindLine[0]) curve.startsBelow = start.isBehindLine[1] ? std::optional(false) : std::nullopt;
     if (start.isBehindLine == end.isBehindLine) continue;

@@ -9,6 +9,11 @@
 #include "stairs/run/StairsRun.h"
 #include "sweep/TrimCurveLoop.h"
 
+// On which side of the cut mark the feet of balusters and the ends of rails lie. Two simpler answers fail: the height
+// of the cut, since a mark lies aslant over several steps, and a rail would break beside it; and the side of its line,
+// which in a stairs of U shape also divides the flight beside the cut one. So each place belongs to the nearest run,
+// and there the way along the side of the run tells.
+
 namespace {
 
 double correctRailOffset(double offset) {

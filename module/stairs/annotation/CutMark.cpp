@@ -78,10 +78,6 @@ std::optional<CutLinePair> CutMark::cutCurveLoop(const CurveLoopPair& curves) co
   return cutCurveLoopByCutLines(m_lines.primary.get(), m_lines.secondary.get(), curves);
 }
 
-std::optional<CutPieces<Face>> CutMark::cutGeometry(const Face& face) const {
-  return cutAtBothLines([&](CutLine::Enum which) { return cutFaceByCutLine(*getCutLine(which), face); });
-}
-
 std::optional<CutLinePair> cutStairsPathAtCutMark(const CutMark& mark, const CurveLoopPair& path, double offset) {
   if (!path.isValid() || offset <= -almostZero) return warnAnd("invalid cut curves.", std::nullopt);
   if (!mark.getStraightCutLine(CutLine::Primary)) return warnAnd("Invalid cut mark!", std::nullopt);

@@ -35,7 +35,6 @@ class CutMark {
 
   // What lies between two lines is in neither part. None when the cut fails.
   std::optional<CutLinePair> cutCurveLoop(const CurveLoopPair& curves) const;
-  std::optional<CutPieces<Face>> cutGeometry(const Face& face) const;
 
   // The part before the first line and the part after the last one, from an operation that cuts at one line.
   template <class CutAt>

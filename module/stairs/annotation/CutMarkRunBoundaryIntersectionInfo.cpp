@@ -6,7 +6,6 @@
 #include "curves/CutLineCrossings.h"
 #include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
-#include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/drawing/geometry/RunGeomInfo.h"
 #include "stairs/drawing/geometry/SupportGeomInfo.h"
 
@@ -16,24 +15,12 @@ namespace {
 
 using RunAtMark = CutMarkRunBoundaryIntersectionInfo;
 
-// What lies wholly in a zone is copied to its side; only what is crossed is cut.
-template <class T, class Cut>
-std::optional<CutPieces<T>> divideByZone(RunAtMark::Zone zone, const T& whole, const Cut& cut) {
-  if (!zone) return {};
-  if (zone == CutMarkZone::CrossesCut) return cut();
-  CutPieces<T> pieces;
-  if (zone == CutMarkZone::BeforeCut) pieces.before.append(whole.copy());
-  if (zone == CutMarkZone::AfterCut) pieces.after.append(whole.copy());
-  return pieces;
+const CurveLoop& outlineOf(const CurveLoop& loop) { return loop; }
+const CurveLoop& outlineOf(const Face& face) { return *face.getFirstLoop(); }
+std::optional<CutPieces<CurveLoop>> cutAt(const CurveLoop& line, const CurveLoop& loop) {
+  return splitLoopAtCutLine(line, loop);
 }
-
-// A loop that only touches the line lies on one side. None where the line itself draws it.
-std::optional<CutPieces<CurveLoop>> splitOrPlaceLoop(const CurveLoop& cutLine, const CurveLoop& loop) {
-  std::optional<CutPieces<CurveLoop>> pieces = splitLoopAtCutLine(cutLine, loop);
-  const std::optional<bool> isBefore = pieces ? std::nullopt : liesBeforeCutLine(cutLine, loop);
-  if (isBefore) (*isBefore ? pieces.emplace().before : pieces.emplace().after).append(loop.copy());
-  return pieces;
-}
+std::optional<CutPieces<Face>> cutAt(const CurveLoop& line, const Face& face) { return cutFaceByCutLine(line, face); }
 
 std::optional<CurveLoopPosition> findOnBoundary(const CurveLoop* loop, const CurveLoopPair& boundary) {
   const auto crossing = loop ? intersectLoopWithLoopPair(*loop, boundary, true, true) : std::nullopt;
@@ -46,20 +33,22 @@ CurveLoopPosition beyondEnd(const CurveLoop& loop, int end) {
   return at;
 }
 
-bool isLengthwise(SupportBoundary::Enum boundary) {
-  return boundary == SupportBoundary::Left || boundary == SupportBoundary::Right;
-}
-
 }  // namespace
 
-RunAtMark::CutMarkRunBoundaryIntersectionInfo(const RunGeomInfo& run, const CutMark& mark) : m_run(run), m_mark(mark) {
+RunAtMark::CutMarkRunBoundaryIntersectionInfo(const RunGeomInfo& run, const CutMark& mark,
+                                              const Arr<const SupportGeomInfo*>& ofLandings)
+    : m_run(run), m_mark(mark) {
   if (!run.getLeftBoundary().isValid() || !run.getRightBoundary().isValid()) return;
-  for (const int side : {0, 1})
-    for (const SupportGeomInfo* support : run.getSupportGeomInfos(side)) addSupportRange(*support);
   m_nosingEnds = findEnds(Lines::Nosings);
   m_riserEnds = findEnds(Lines::Risers);
   for (const CutLine::Enum line : {CutLine::Primary, CutLine::Secondary})
     if (mark.getStraightCutLine(line)) m_cutLines[line] = findCrossings(line);
+  for (const int side : {0, 1}) {
+    for (const SupportGeomInfo* support : run.getSupportGeomInfos(side))
+      m_supports[support->getElementId()] = {support, side};
+    for (const SupportGeomInfo* support : ofLandings)
+      if (runsAlongAtCut(*support, side)) m_supports[support->getElementId()] = {support, side};
+  }
 }
 
 std::optional<RunAtMark::CutLineCrossings> RunAtMark::findCrossings(CutLine::Enum line) const {
@@ -89,24 +78,6 @@ std::vector<RunAtMark::OnBothSides> RunAtMark::findEnds(Lines family) const {
     }
   }
   return ends;
-}
-
-void RunAtMark::addSupportRange(const SupportGeomInfo& support) {
-  const StairsRunAndLanding* host = support.getHostComponent();
-  if (!host || host->getId() != m_run.getElementId()) return;
-  const int side = support.getSideIndex() != 0;
-  const CurveLoopPair& boundary = m_run.getBoundary(side);
-  const auto findEnd = [&](SupportBoundary::Enum across, int end) {
-    for (const SupportBoundary::Enum edge : {across, support.getSideFacingRun()}) {
-      const CurveLoopPair& curves = support.getSideCurves(edge);
-      if (!curves.isValid() || curves.second->isEmpty()) continue;
-      const auto atItsHeight = copyCurveLoopAtElevation(*curves.first, getCurveLoopEndXYZ(*curves.second, end).z);
-      if (const auto at = findOnBoundary(atItsHeight.get(), boundary)) return *at;
-    }
-    return CurveLoopPosition(*boundary.second, end);
-  };
-  m_supports[support.getElementId()] = {&support, side, findEnd(SupportBoundary::Front, 0),
-                                        findEnd(SupportBoundary::End, 1)};
 }
 
 double RunAtMark::getTopTreadElevation() const {
@@ -152,8 +123,7 @@ bool RunAtMark::isNosingAtCutLine(int index, CutLine::Enum line) const {
 std::optional<CutPieces<CurveLoop>> RunAtMark::cutCurveLoopIntoArr(Lines family, int index,
                                                                    const CurveLoop& loop) const {
   return m_mark.cutAtBothLines([&](CutLine::Enum line) {
-    return divideByZone(classifyLineInPlan(family, index, line), loop,
-                        [&] { return splitOrPlaceLoop(*m_mark.getCutLine(line), loop); });
+    return divide(classifyLineInPlan(family, index, line), loop, *m_mark.getCutLine(line), line);
   });
 }
 
@@ -177,12 +147,50 @@ std::optional<CutPieces<Face>> RunAtMark::splitTreadFaceAtCutLine(int tread, con
     else if (isNosingAtCutLine(tread, line))
       zone = CutMarkZone::AfterCut;
   }
-  return divideByZone(zone, face, [&] { return cutFaceByCutLine(*m_mark.getCutLine(line), face); });
+  return divide(zone, face, *m_mark.getCutLine(line), line);
+}
+
+std::optional<CutPieces<Face>> RunAtMark::cutGeometry(const Face& face) const {
+  return m_mark.cutAtBothLines(
+      [&](CutLine::Enum line) { return divide(CutMarkZone::CrossesCut, face, *m_mark.getCutLine(line), line); });
+}
+
+// -- What the lines cross, and what they only touch
+
+RunAtMark::Zone RunAtMark::placeBeside(const CurveLoop& curves, const CurveLoop& cutLine, CutLine::Enum line) const {
+  if (!m_cutLines[line]) return {};
+  double farthest = vertexTolerance;
+  std::optional<XYZ> spot;
+  for (const Owner<GCurve>& curve : curves.getCurveArray())
+    for (const double along : {0., 0.5, 1.}) {
+      const XYZ point = curve->evaluate(along, true);
+      if (const double distance = measureToCutLine(point, cutLine); distance > farthest) {
+        farthest = distance;
+        spot = point;
+      }
+    }
+  if (!spot) return {};
+  return findPlaceAtCutLine(*spot, m_cutLines[line]->sides, cutLine).isBehind ? CutMarkZone::AfterCut
+                                                                              : CutMarkZone::BeforeCut;
+}
+
+template <class T>
+std::optional<CutPieces<T>> RunAtMark::divide(Zone zone, const T& whole, const CurveLoop& cutLine,
+                                              CutLine::Enum line) const {
+  if (zone == CutMarkZone::CrossesCut) {
+    if (auto pieces = cutAt(cutLine, whole)) return pieces;
+    zone = placeBeside(outlineOf(whole), cutLine, line);
+  }
+  if (!zone) return {};
+  CutPieces<T> pieces;
+  if (zone == CutMarkZone::BeforeCut) pieces.before.append(whole.copy());
+  if (zone == CutMarkZone::AfterCut) pieces.after.append(whole.copy());
+  return pieces;
 }
 
 // -- Supports
 
-const RunAtMark::SupportRunBoundaryRange* RunAtMark::findSupportRange(ElementId supportId) const {
+const RunAtMark::SupportAtSide* RunAtMark::findSupport(ElementId supportId) const {
   if (!supportId.isValid()) return warnAnd("invalid parameter.", nullptr);
   const auto found = m_supports.find(supportId);
   return found == m_supports.end() ? nullptr : &found->second;
@@ -205,17 +213,16 @@ bool RunAtMark::crossesAtCut(const Arr<XYZ>& points, int side, CutLine::Enum lin
 }
 
 RunAtMark::Zone RunAtMark::classifySupportAtCutLine(ElementId supportId, CutLine::Enum line) const {
-  const SupportRunBoundaryRange* range = findSupportRange(supportId);
-  if (!range || !m_cutLines[line]) return {};
+  const SupportAtSide* known = findSupport(supportId);
+  if (!known || !m_cutLines[line]) return {};
+  const CurveLoop& straight = *m_cutLines[line]->straight;
   Arr<XYZ> points;
-  for (const CurveLoopPair& edge : range->support->getAllSideCurves())
-    if (const auto at = findOnBoundary(m_cutLines[line]->straight.get(), edge)) points.append(at->getPoint());
-  if (crossesAtCut(points, range->side, line)) return CutMarkZone::CrossesCut;
-
-  const CurveLoopPosition& cut = m_cutLines[line]->atCut[range->side];
-  if (cut.isAtOrAfter(range->end)) return CutMarkZone::BeforeCut;
-  if (!cut.isAtOrBefore(range->start)) warnAnd("how could this happen");
-  return CutMarkZone::AfterCut;
+  CurveLoop edges;
+  for (const CurveLoopPair& edge : known->support->getAllSideCurves()) {
+    if (const auto at = findOnBoundary(&straight, edge)) points.append(at->getPoint());
+    appendCurveLoop(&edges, edge.second.get());
+  }
+  return crossesAtCut(points, known->side, line) ? CutMarkZone::CrossesCut : placeBeside(edges, straight, line);
 }
 
 RunAtMark::Zone RunAtMark::classifySupport(ElementId supportId) const {
@@ -228,36 +235,26 @@ RunAtMark::Zone RunAtMark::classifySupport(ElementId supportId) const {
 RunAtMark::Zone RunAtMark::classifySupportBoundary(ElementId supportId, SupportBoundary::Enum boundary,
                                                    CutLine::Enum line) const {
   if (const Zone zone = classifySupportAtCutLine(supportId, line); zone != CutMarkZone::CrossesCut) return zone;
-  const SupportRunBoundaryRange& range = *findSupportRange(supportId);
-  const CurveLoopPair& edge = range.support->getSideCurves(boundary);
+  const auto& [support, side] = *findSupport(supportId);
+  const CurveLoopPair& edge = support->getSideCurves(boundary);
   if (!edge.isValid()) return {};
-  if (const auto at = findOnBoundary(m_cutLines[line]->straight.get(), edge)) {
-    const CurveLoopPosition start(*edge.second, 0), end(*edge.second, 1);
-    if (isLengthwise(boundary) ? start.isBefore(*at) && at->isBefore(end)
-                               : liesOnCutTurn(at->getPoint(), range.side, line))
-      return CutMarkZone::CrossesCut;
-  }
-  return placeBeside(getMidPoint(*edge.second), range.side, line);
-}
-
-CutMarkZone RunAtMark::placeBeside(const XYZ& point, int side, CutLine::Enum line) const {
-  const CutLineCrossings& cut = *m_cutLines[line];
-  return findPlaceAtCutLine(point, {&cut.sides[side], 1}, *cut.straight).isBehind ? CutMarkZone::AfterCut
-                                                                                  : CutMarkZone::BeforeCut;
+  const CurveLoop& straight = *m_cutLines[line]->straight;
+  const auto at = findOnBoundary(&straight, edge);
+  return at && liesOnCutTurn(at->getPoint(), side, line) ? CutMarkZone::CrossesCut
+                                                         : placeBeside(*edge.second, straight, line);
 }
 
 RunAtMark::Zone RunAtMark::classifySupportFace(ElementId supportId, CutLine::Enum line, const Face& face) const {
   if (const Zone zone = classifySupport(supportId); zone != CutMarkZone::CrossesCut) return zone;
   if (!m_cutLines[line] || !face.getFirstLoop()) return {};
-  const SupportRunBoundaryRange& range = *findSupportRange(supportId);
+  const CurveLoop& straight = *m_cutLines[line]->straight;
   const CurveLoopPair outline(projectCurveLoopOntoSurface(*face.getFirstLoop(), zAxis, Plane()),
                               face.getFirstLoop()->copy());
   Arr<XYZ> points;
-  if (const auto crossing = intersectLoopWithLoopPair(*m_cutLines[line]->straight, outline, true, true))
+  if (const auto crossing = intersectLoopWithLoopPair(straight, outline, true, true))
     for (const CurveLoopPosition& at : crossing->allOn3DLoop) points.append(at.getPoint());
-  if (crossesAtCut(points, range.side, line)) return CutMarkZone::CrossesCut;
-  const std::optional<SurfacePoint> inside = face.evaluateAtCenterOfEnvelope();
-  return inside ? std::optional(placeBeside(inside->point, range.side, line)) : std::nullopt;
+  return crossesAtCut(points, findSupport(supportId)->side, line) ? CutMarkZone::CrossesCut
+                                                                  : placeBeside(*outline.second, straight, line);
 }
 
 std::optional<CutLinePair> RunAtMark::cutSupportLoops(ElementId supportId, SupportBoundary::Enum boundary) const {
@@ -269,18 +266,16 @@ std::optional<CutLinePair> RunAtMark::cutSupportBoundaryAtCutLine(ElementId supp
                                                                   CutLine::Enum line) const {
   const Zone zone = classifySupportBoundary(supportId, boundary, line);
   if (!zone) return {};
-  const CurveLoopPair& edge = findSupportRange(supportId)->support->getSideCurves(boundary);
+  const CurveLoopPair& edge = findSupport(supportId)->support->getSideCurves(boundary);
   if (!edge.isValid()) return {};
   if (zone == CutMarkZone::BeforeCut) return CutLinePair{edge.clone(), nullptr};
   if (zone == CutMarkZone::AfterCut) return CutLinePair{nullptr, edge.clone()};
-  if (isLengthwise(boundary)) return cutCurveLoopByCutLine(*m_cutLines[line]->straight, edge);
 
   // It may run either way, and rise where it is mitred.
   const CurveLoop& straight = *m_cutLines[line]->straight;
   std::optional<CutLinePair> parts = cutCurveLoopByCutLine(straight, edge);
   if (!parts || !parts->before->hasLength() || !parts->after->hasLength()) parts = {edge.clone(), nullptr};
-  const int side = findSupportRange(supportId)->side;
-  if (placeBeside(getMidPoint(*parts->before->second), side, line) == CutMarkZone::AfterCut)
+  if (placeBeside(*parts->before->second, straight, line) == CutMarkZone::AfterCut)
     std::swap(parts->before, parts->after);
   return parts;
 }
@@ -305,28 +300,24 @@ std::optional<CutPieces<Face>> RunAtMark::splitWoundTop(ElementId supportId, con
 
 std::optional<CutPieces<Face>> RunAtMark::splitGeometryByCutLines(ElementId supportId, const Face& face) const {
   if (!face.isPlanar() && classifySupport(supportId) == CutMarkZone::CrossesCut) {
-    const Arr<const Face*> tops = findSupportRange(supportId)->support->getUpwardFaces();
+    const Arr<const Face*> tops = findSupport(supportId)->support->getUpwardFaces();
     if (std::ranges::count(tops, false, &Face::isPlanar) == 1) return splitWoundTop(supportId, face);
   }
   return m_mark.cutAtBothLines([&](CutLine::Enum line) {
-    return divideByZone(classifySupportFace(supportId, line, face), face,
-                        [&] { return cutFaceByCutLine(*m_cutLines[line]->straight, face); });
+    return divide(classifySupportFace(supportId, line, face), face, *m_mark.getStraightCutLine(line), line);
   });
 }
 
-bool RunAtMark::isFlankedAtCutBy(const SupportGeomInfo& neighbour) const {
-  const auto runsAlong = [](const CurveLoop* edge, const CurveLoopPosition& boundary) {
-    const XYZ crossing = boundary.getPoint();
-    const GCurve* nearest = edge ? findNearestCurveByPoint(*edge, crossing) : nullptr;
+bool RunAtMark::runsAlongAtCut(const SupportGeomInfo& support, int side) const {
+  if (!m_cutLines[CutLine::Primary]) return false;
+  const CurveLoopPosition& cut = m_cutLines[CutLine::Primary]->atCut[side];
+  const XYZ crossing = cut.getPoint(), along = atHeight(cut.getTangent(), 0);
+  return std::ranges::any_of(std::array{SupportBoundary::Left, SupportBoundary::Right}, [&](int edge) {
+    const CurveLoop* loop = support.getSideCurves(edge).first.get();
+    const GCurve* nearest = loop ? findNearestCurveByPoint(*loop, crossing) : nullptr;
     if (!nearest) return false;
     const CurveNearest foot = nearest->closestPoint(atHeight(crossing, nearest->getEnd(0).z), false);
     return foot.distance < drawingTolerance &&
-           findDrawnSense(nearest->unitTangent(foot.param), atHeight(boundary.getTangent(), 0),
-                          nearest->approxLength()) != 0;
-  };
-  return m_cutLines[CutLine::Primary] &&
-         std::ranges::any_of(m_cutLines[CutLine::Primary]->atCut, [&](const CurveLoopPosition& boundary) {
-           return runsAlong(neighbour.getLeftSideCurves().first.get(), boundary) ||
-                  runsAlong(neighbour.getRightSideCurves().first.get(), boundary);
-         });
+           findDrawnSense(nearest->unitTangent(foot.param), along, nearest->approxLength()) != 0;
+  });
 }

@@ -17,7 +17,10 @@ class CutMarkRunBoundaryIntersectionInfo {
   using Zone = std::optional<CutMarkZone>;
   enum class Lines { Nosings, Risers };
 
-  CutMarkRunBoundaryIntersectionInfo(const RunGeomInfo& run, const CutMark& mark);
+  // The support of a landing may lead on along the level end tread of a run, past its mark. It is cut like those of the
+  // run then.
+  CutMarkRunBoundaryIntersectionInfo(const RunGeomInfo& run, const CutMark& mark,
+                                     const Arr<const SupportGeomInfo*>& ofLandings);
   double getTopTreadElevation() const;
 
   // -- Nosings, risers and treads, by their index; cut at the lines with their symbols
@@ -27,16 +30,16 @@ class CutMarkRunBoundaryIntersectionInfo {
   // The loop stands for that nosing or riser.
   std::optional<CutPieces<CurveLoop>> cutCurveLoopIntoArr(Lines family, int index, const CurveLoop& loop) const;
   std::optional<CutPieces<Face>> splitComponentGeometryByCutLines(int tread) const;
+  std::optional<CutPieces<Face>> cutGeometry(const Face& face) const;  // of the whole run
 
-  // -- The closed supports of the run; cut at the straight lines
+  // -- The closed supports along the run; cut at the straight lines
+  bool hasSupport(ElementId supportId) const { return m_supports.contains(supportId); }
   Zone classifySupport(ElementId supportId) const;
   Zone classifySupportAtCutLine(ElementId supportId, CutLine::Enum line) const;
   Zone classifySupportBoundary(ElementId supportId, SupportBoundary::Enum boundary, CutLine::Enum line) const;
   Zone classifySupportFace(ElementId supportId, CutLine::Enum line, const Face& face) const;
   std::optional<CutLinePair> cutSupportLoops(ElementId supportId, SupportBoundary::Enum boundary) const;
   std::optional<CutPieces<Face>> splitGeometryByCutLines(ElementId supportId, const Face& face) const;
-  // Of a support that is not the run's: whether it runs along a boundary of the run where the mark crosses that.
-  bool isFlankedAtCutBy(const SupportGeomInfo& neighbour) const;
 
  private:
   // All positions lie on the 3D form of a boundary of the run.
@@ -47,24 +50,28 @@ class CutMarkRunBoundaryIntersectionInfo {
     std::array<Arr<CurveLoopPosition>, 2> onAllTurns;
     std::array<CutLinePair, 2> sides;  // the boundaries before and behind it
   };
-  struct SupportRunBoundaryRange {
+  struct SupportAtSide {
     const SupportGeomInfo* support;
     int side;
-    CurveLoopPosition start, end;
   };
 
   std::optional<CutLineCrossings> findCrossings(CutLine::Enum line) const;
   std::vector<OnBothSides> findEnds(Lines family) const;
-  void addSupportRange(const SupportGeomInfo& support);
-  const SupportRunBoundaryRange* findSupportRange(ElementId supportId) const;
+  // Along that boundary of the run, where the mark crosses it.
+  bool runsAlongAtCut(const SupportGeomInfo& support, int side) const;
+  const SupportAtSide* findSupport(ElementId supportId) const;
   Arr<const CurveLoop*> getLines(Lines family) const;
   const OnBothSides* endsOf(Lines family, int index) const;
   // Where turns lie over each other.
   bool liesOnCutTurn(const XYZ& point, int side, CutLine::Enum line) const;
   // At least two different ones of the points do.
   bool crossesAtCut(const Arr<XYZ>& points, int side, CutLine::Enum line) const;
-  // Of a place that the line does not cross.
-  CutMarkZone placeBeside(const XYZ& point, int side, CutLine::Enum line) const;
+  // Of curves that the line does not cross, with its symbol or straight: by their farthest place. None for those that
+  // it draws itself.
+  Zone placeBeside(const CurveLoop& curves, const CurveLoop& cutLine, CutLine::Enum line) const;
+  // What lies wholly in a zone goes to its side; only what is crossed is cut, unless the line just touches it.
+  template <class T>
+  std::optional<CutPieces<T>> divide(Zone zone, const T& whole, const CurveLoop& cutLine, CutLine::Enum line) const;
   std::optional<CutPieces<Face>> splitTreadFaceAtCutLine(int tread, const Face& face, CutLine::Enum line) const;
   std::optional<CutPieces<Face>> splitWoundTop(ElementId supportId, const Face& face) const;
   std::optional<CutLinePair> cutSupportBoundaryAtCutLine(ElementId supportId, SupportBoundary::Enum boundary,
@@ -74,5 +81,5 @@ class CutMarkRunBoundaryIntersectionInfo {
   const CutMark& m_mark;
   std::array<std::optional<CutLineCrossings>, 2> m_cutLines;
   std::vector<OnBothSides> m_nosingEnds, m_riserEnds;
-  std::map<ElementId, SupportRunBoundaryRange> m_supports;
+  std::map<ElementId, SupportAtSide> m_supports;
 };

@@ -5,6 +5,8 @@
 #include "Lumora/Pick.h"
 #include "TolvaneDB/MoveHelper.h"
 #include "TolvaneDB/ParamTable.h"
+#include "TolvaneDB/Regeneration.h"
+#include "TolvaneDB/UndoStack.h"
 #include "Velkin/DBView.h"
 #include "curves/CurveLoopCrossings.h"
 #include "curves/CurveLoopUtils.h"
@@ -171,14 +173,18 @@ void StairsPathElement::setStairsPathOffset(double stairsPathOffset) {
   setField(m_stairsPathOffset, stairsPathOffset, AtomKind::element);
 }
 
-// An offset that no longer fits the stairs falls back to 0.
+// An offset that no longer fits the stairs falls back to 0, but not for what stands only within a command or a
+// catch-up.
 Err StairsPathElement::finishOrGetParents(Arr<Atom>* parents) {
   if (parents) {
     parents->append({AtomKind::element, m_typeId});
     parents->append({AtomKind::element, getLocalStairsId()});
   } else if (std::abs(m_stairsPathOffset) > almostZero && !isStairsBeingEdited() &&
              !isValidStairsPathOffset(m_stairsPathOffset) && isValidStairsPathOffset(0)) {
-    setStairsPathOffset(0);
+    if (getDocument()->undoStack().isSubTransactionOpen())
+      getDocument()->regeneration().leaveInDoubt(getId());
+    else
+      setStairsPathOffset(0);
   }
   return ErrCode::ok;
 }

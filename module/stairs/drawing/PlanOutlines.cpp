@@ -79,8 +79,8 @@ Owner<GGroup> StairsGRepGenerator::generateRunOutlineFillGRep() const {
     const Face* face = run->getOutlineFace();
     if (!face) continue;
     CutFace cut;
-    if (const CutMark* mark = findCutMark(run->getElementId()))
-      cut = [=](std::size_t) { return mark->cutGeometry(*face); };
+    if (const CutMarkRunBoundaryIntersectionInfo* cutRun = findCutMarkIntersectionInfo(run->getElementId()))
+      cut = [=](std::size_t) { return cutRun->cutGeometry(*face); };
     forEachDrawnInstance(*result, *run, [&](GGroup& group, int instance) {
       group.attachSubNode(copyFacesBelowCut({face}, run->getTopElevation(), instance, cut));
     });

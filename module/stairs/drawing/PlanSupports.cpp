@@ -2,8 +2,6 @@
 #include "Lumora/GRep.h"
 #include "Orbisk/Geometry.h"
 #include "curves/CurveLoopCrossings.h"
-#include "curves/CurveLoopUtils.h"
-#include "curves/cut/SplitAtCutLine.h"
 #include "frame/Categories.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/drawing/StairsGRepGenerator.h"
@@ -21,26 +19,10 @@ Owner<GGroup> StairsGRepGenerator::forEachDrawnSupport(const FillSupport& fill) 
     if (!run && !landing) continue;
     forEachDrawnInstance(*result, *support, [&](GGroup& group, int instance) {
       fill(group, instance, *support, run ? run->getTopElevation() : landing->getBaseElevation(),
-           findCutMarkIntersectionInfo(hostId));
+           findCutRunAlong(*support));
     });
   }
   return result;
-}
-
-// The support of a landing may lead on along the level end tread of a run, past its mark. None for what does not.
-template <class T>
-std::optional<CutPieces<T>> StairsGRepGenerator::divideAtNextRun(const SupportGeomInfo& support, const T& whole,
-                                                                 const DivideAt<T>& divide) const {
-  const LandingGeomInfo* landing = m_stairs->findLandingGeomInfo(support.getHostComponent()->getId());
-  for (const ElementId id : landing ? landing->getLogicJoinedElemIds() : Arr<ElementId>())
-    if (const auto* cutRun = findCutMarkIntersectionInfo(id); cutRun && cutRun->isFlankedAtCutBy(support)) {
-      const CutMark* mark = findCutMark(id);
-      std::optional<CutPieces<T>> pieces = mark->cutAtBothLines([&](CutLine::Enum line) {
-        return divide(*extendCutLine(*mark->getStraightCutLine(line), shortCurveTolerance), whole);
-      });
-      if (pieces && !pieces->before.empty() && !pieces->after.empty()) return pieces;
-    }
-  return {};
 }
 
 void StairsGRepGenerator::removeSupportSideOverlaps(const Arr<const SupportGeomInfo*>& supports, CutLinePair& parts) {
@@ -65,13 +47,6 @@ Owner<GGroup> StairsGRepGenerator::generateSupportLinesGRep() const {
       std::optional<CutLinePair> parts = cutRun
                                              ? asSeenOn(instance, cutRun->cutSupportLoops(support.getElementId(), side))
                                              : wholeOnOneSide(support.getSideCurves(side), hostTop, instance);
-      if (const auto pieces = asSeenOn(
-              instance, divideAtNextRun<CurveLoop>(support, *support.getSideCurves(side).second, splitLoopAtCutLine))) {
-        const auto pairOf = [height = getCurveLoopHeight(*support.getSideCurves(side).first)](const CurveLoop& loop) {
-          return makeOwner<CurveLoopPair>(copyCurveLoopAtElevation(loop, height), loop.copy());
-        };
-        parts = CutLinePair{pairOf(*pieces->before[0]), pairOf(*pieces->after[0])};
-      }
       if (!parts) continue;
       // In steps, so that the treads beside it do not cover it.
       if (run && parts->before && side == support.getSideFacingRun())
@@ -89,15 +64,9 @@ Owner<GGroup> StairsGRepGenerator::generateSupportFacesGRep() const {
   return forEachDrawnSupport([&](GGroup& group, int instance, const SupportGeomInfo& support, double hostTop,
                                  const CutMarkRunBoundaryIntersectionInfo* cutRun) {
     const Arr<const Face*> faces = support.getUpwardFaces();
-    Owner<Geometry> tops = copyFacesBelowCut(faces, hostTop, instance, [&](std::size_t i) {
-      if (cutRun) return cutRun->splitGeometryByCutLines(support.getElementId(), *faces[i]);
-      auto pieces = divideAtNextRun<Face>(support, *faces[i], cutFaceByCutLine);
-      if (!pieces) {
-        const bool isBelow = isBelowCutLine(hostTop, m_cutInstance);
-        (isBelow ? pieces.emplace().before : pieces.emplace().after).append(faces[i]->copy());
-      }
-      return pieces;
-    });
+    CutFace cut;
+    if (cutRun) cut = [&](std::size_t i) { return cutRun->splitGeometryByCutLines(support.getElementId(), *faces[i]); };
+    Owner<Geometry> tops = copyFacesBelowCut(faces, hostTop, instance, cut);
     if (tops->geomIsEmpty()) return;
     addSurfacePattern(support, *tops);
     group.attachSubNode(std::move(tops));

@@ -91,7 +91,11 @@ void StairsGRepGenerator::createRunCutMarks() {
     if (!mark || run->getBottomElevation() >= mark->getBottomCutElevation() + almostZero ||
         run->getTopElevation() <= mark->getTopCutElevation() - almostZero)
       continue;
-    auto intersections = makeOwner<CutMarkRunBoundaryIntersectionInfo>(*run, *mark);
+    Arr<const SupportGeomInfo*> ofLandings;
+    for (const LandingGeomInfo* landing : m_stairs->getLandingGeomInfos())
+      if (std::ranges::count(landing->getLogicJoinedElemIds(), run->getElementId()))
+        std::ranges::copy(landing->getSupportGeomInfos(), std::back_inserter(ofLandings));
+    auto intersections = makeOwner<CutMarkRunBoundaryIntersectionInfo>(*run, *mark, ofLandings);
     m_cutRuns[run->getElementId()] = {std::move(mark), std::move(intersections)};
   }
 }
@@ -106,6 +110,14 @@ const CutMark* StairsGRepGenerator::findCutMark(ElementId runId) const {
 const CutMarkRunBoundaryIntersectionInfo* StairsGRepGenerator::findCutMarkIntersectionInfo(ElementId runId) const {
   const auto found = m_cutRuns.find(runId);
   return found == m_cutRuns.end() ? nullptr : found->second.intersections.get();
+}
+
+const CutMarkRunBoundaryIntersectionInfo* StairsGRepGenerator::findCutRunAlong(const SupportGeomInfo& support) const {
+  const ElementId hostId = support.getHostComponent()->getId();
+  if (m_stairs->findRunGeomInfo(hostId)) return findCutMarkIntersectionInfo(hostId);
+  for (const auto& [id, cutRun] : m_cutRuns)
+    if (cutRun.intersections->hasSupport(support.getElementId())) return cutRun.intersections.get();
+  return nullptr;
 }
 
 bool StairsGRepGenerator::isBelowCutHeightInInstance(double elevation, int instance) const {

@@ -121,15 +121,11 @@ class StairsGRepGenerator : public StairsGRepGeneratorBase {
   Owner<CurveLoop> findLandingLines(const LandingGeomInfo& landing, bool showsSupports) const;
 
   // -- PlanSupports.cpp
-  // With the top of its run or landing, and the run if the cut passes through it.
+  // With the top of its run or landing, and the run along which it lies if the cut passes through that.
   using FillSupport = std::function<void(GGroup& group, int instance, const SupportGeomInfo& support, double hostTop,
                                          const CutMarkRunBoundaryIntersectionInfo* cutRun)>;
   Owner<GGroup> forEachDrawnSupport(const FillSupport& fill) const;
-  template <class T>
-  using DivideAt = std::function<std::optional<CutPieces<T>>(const CurveLoop& cutLine, const T& whole)>;
-  template <class T>
-  std::optional<CutPieces<T>> divideAtNextRun(const SupportGeomInfo& support, const T& whole,
-                                              const DivideAt<T>& divide) const;
+  const CutMarkRunBoundaryIntersectionInfo* findCutRunAlong(const SupportGeomInfo& support) const;
   Owner<GGroup> generateSupportLinesGRep() const;
   Owner<GGroup> generateSupportFacesGRep() const;
   Owner<GGroup> generateSupportReferencesGRep() const;

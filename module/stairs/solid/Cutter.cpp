@@ -643,6 +643,7 @@ Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Ow
   const int numTreads = getNumberOfTreads();
   const int end = run->isWinderRun() || run->isSpiralRun() ? numTreads : record.m_lastRiser;
   const int firstTread = getStartTreadNumber();
+  const int numTreadsBack = static_cast<int>(depth / getStairs()->getActualTreadDepth());
   OwnerArr<Geometry> boxes;
   for (int r = record.m_firstRiser; r < end; ++r) {
     const BlockOffsets offsets = blockOffsetsOf(*this, r);
@@ -653,7 +654,8 @@ Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Ow
     if (outline) sides.join(*outline);
     const double bottom = getHeightAtRiserNew(r) - getTreadOrLandingThickness(r) - depth;
     // The next tread may be that of another record, or of the component above.
-    const int highest = outline ? findHighestTreadAbove(*outline, getCompatibleCrvInfo(), r + 1, numTreads + 1) : r;
+    const int highest =
+        outline ? findHighestTreadAbove(*outline, getCompatibleCrvInfo(), r + 1 + numTreadsBack, numTreads + 1) : r;
     const double top = getHeightAtRiserNew(highest) + run->getActualRiserHeight() / 2;
     boxes.append(
         outline ? makeFlatCutterPiece(*outline, bottom, top - bottom, {build, firstTread + r, getFillerMaterialId()})

@@ -153,7 +153,9 @@ Err StairsSupportJoinEndGStep::joinTangentLineAndHelix(StairsSupport& support, c
   const SupportCurveEnd &lineEnd = isLine ? joint.own : joint.other, &helixEnd = isLine ? joint.other : joint.own;
 
   // All three run from the line towards the helix.
-  Owner<GCurve> line = lineEnd.curve->copy(), helix = helixEnd.curve->copy();
+  Owner<GCurve> line = makeOwner<GLine>(
+                    settleInto(helixEnd.point(), helixEnd.planDirection(), *lineEnd.curve, lineEnd.end)),
+                helix = helixEnd.curve->copy();
   if (lineEnd.end == 0) line->flip();
   if (helixEnd.end == 1) helix->flip();
   const CurveMeetings meetings =

@@ -41,6 +41,19 @@ TEST(PlaceAtCutLine, IsToldAlsoBesideALineThatLiesAslant) {
                 {"beside the end of the line", {3, 1.5, 1.5}, false}});
 }
 
+TEST(PlaceAtCutLine, IsToldWhereTheLineEndsInACornerOfTheRun) {
+  const std::vector<CurveLoopPair> sides{pairOf({{0, 2, 0}, {10, 2, 5}}), pairOf({{0, -2, 0}, {10, -2, 5}})};
+  expectPlaces(sides, polyline({{7, -3, 4}, {7, -2, 4}, {10, 2, 4}, {10, 3, 4}}),
+               {{"beside the end", {9.999, 2.5, 5}, false},
+                {"beside the end", {10.001, 2.5, 5}, true},
+                {"on the landing, in line with the side", {13.6, 1.98, 5}, true},
+                {"on the landing, in line with the side", {13.6, 2.02, 5}, true},
+                {"on the treads", {9.99, 1.9, 5}, true},
+                {"on the treads", {9.9, 1.95, 5}, false}});
+  expectPlaces(sides, polyline({{3, -3, 1}, {3, -2, 1}, {0, 2, 1}, {0, 3, 1}}),
+               {{"on the treads", {0.001, 1.9, 0}, false}, {"on the treads", {0.1, 1.95, 0}, true}});
+}
+
 // Though the line is longer than a turn is high.
 TEST(PlaceAtCutLine, IsThatOnItsOwnTurnOfASpiral) {
   constexpr double radius = 4, risePerTurn = 3, at = 0.1;
@@ -55,6 +68,16 @@ TEST(PlaceAtCutLine, IsThatOnItsOwnTurnOfASpiral) {
   expectPlaces(
       {side}, polyline({{1, 0, height}, {4, 0, height}, {5, 0.8, height}}),
       {{"under it", outside(0), false}, {"before the line", outside(1), false}, {"over it", outside(2), true}});
+}
+
+// The landing at the top of three quarters of a turn reaches over to the first steps.
+TEST(PlaceAtCutLine, IsNotThatOfStepsFarBelow) {
+  const Owner<GArc> arc = levelArc({}, 3, 0, 1.5 * pi);
+  CurveLoopPair side{makeOwner<CurveLoop>(), makeOwner<CurveLoop>()};
+  side.second->append(generateHelixFromArc(*arc, 0, 8));
+  side.first->append(arc->copy());
+  expectPlaces({side}, polyline({{-1, 2, 4}, {-1, 5, 4}}),
+               {{"on the landing", {3.2, -1, 8}, true}, {"before the steps", {3.2, -1, 0}, false}});
 }
 
 TEST(PlaceAtCutLine, IsThatOfTheLegAtItsHeight) {

@@ -67,18 +67,17 @@ TEST(SplitAtCutLine, DividesFaces) {
       {"corner to corner", {{0, 0, 9}, {4, 2, 9}}, {4}, {4}},
       {"out and in again", {{1, 0, 0}, {1, 3, 0}, {2.5, 3, 0}, {2.5, 0, 0}}, {2, 3}, {3}},
       {"along an edge at first", {{0, 0, 0}, {0, 1, 0}, {2, 2, 0}}, {1}, {7}},
-      {"touching a corner", {{3, -1, 0}, {5, 1, 0}}, {8}, {}},
-      {"missed, to its right", {{-1, 0, 9}, {-1, 2, 9}}, {}, {8}},
-      {"missed, to its left", {{5, 3, 0}, {5, 9, 0}}, {8}, {}},
-      {"along the first edge", {{0, 0, 9}, {0, 2, 9}}, {}, {8}},
-      {"along the last edge", {{4, 0, 0}, {4, 2, 0}}, {8}, {}},
-      {"round a corner", {{-1, 3, 0}, {-1, -1, 0}, {6, -1, 0}}, {8}, {}},
+      {"touching a corner", {{3, -1, 0}, {5, 1, 0}}, {}, {}},
+      {"missed", {{-1, 0, 9}, {-1, 2, 9}}, {}, {}},
+      {"along an edge", {{0, 0, 9}, {0, 2, 9}}, {}, {}},
+      {"round a corner", {{-1, 3, 0}, {-1, -1, 0}, {6, -1, 0}}, {}, {}},
   };
   Owner<Face> sloped = createFaceByCurveLoop(closedPolyline({{0, 0, 1}, {4, 0, 3}, {4, 2, 3}, {0, 2, 1}}));
   sloped->setTag(7);
   for (const auto& c : cases) {
     const auto parts = cutFaceByCutLine(polyline(c.mark), *sloped);
-    ASSERT_TRUE(parts) << c.what;
+    ASSERT_EQ(parts.has_value(), !c.before.empty()) << c.what;
+    if (!parts) continue;
     EXPECT_EQ(areasOf(parts->before), c.before) << c.what;
     EXPECT_EQ(areasOf(parts->after), c.after) << c.what;
     for (const auto* side : {&parts->before, &parts->after})

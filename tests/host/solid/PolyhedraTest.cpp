@@ -95,6 +95,37 @@ TEST_F(PolyhedraTest, HairsBetweenBodiesLeaveNoEdgesThatAreTooShort) {
   EXPECT_GT(answered, rounds * 2 / 3);
 }
 
+// Where the planes of two faces meet says nothing when they go straight on but for a hair.
+TEST_F(PolyhedraTest, SidesThatBendByAHairKeepTheirCorners) {
+  for (const double bend : {1e-6, 3e-6, 1e-5, 1e-4})
+    for (double turn = 0.1; turn < pi; turn += 0.3) {
+      SCOPED_TRACE(testing::Message() << bend << " " << turn);
+      Trf place;
+      place.setToRotationAtPoint({30, -70, 0}, zAxis, turn);
+      const XYZ corner(3, bend, 0);
+      const auto make = [&](const std::vector<XYZ>& outline, double bottom, double height) {
+        Owner<CurveLoop> loop = polygon(outline);
+        loop->move({0, 0, bottom});
+        Owner<Geometry> block = prism(*loop, height);
+        block->transform(place);
+        return block;
+      };
+      Owner<Geometry> steps = make({{0, 0, 0}, corner, {3.4, 0, 0}, {3.4, 3, 0}, {0, 3, 0}}, 0, 1);
+      for (const BooleanKind kind : {BooleanKind::Union, BooleanKind::Common}) {
+        const bool isCut = kind == BooleanKind::Common;
+        const Owner<Geometry> other =
+            make({{2.6, isCut ? -1. : 0., 0}, corner, {7, 0, 0}, {7, 3, 0}, {2.6, 3, 0}}, 0.5, 1);
+        ASSERT_EQ(booleanSolidsCopySecondOperand(*steps, *other, kind), ErrCode::ok);
+        EXPECT_TRUE(steps->validate());
+        const XYZ wanted = place.transformPoint(corner);
+        for (const Edge* edge : steps->getAllEdges())
+          for (const int end : {0, 1})
+            if (const double distance = vecLength2d(edge->getEnd(end) - wanted); distance < 0.01)
+              EXPECT_LT(distance, 1e-8);
+      }
+    }
+}
+
 TEST_F(PolyhedraTest, EdgesKeepTheirDataAndHolesTheirFaces) {
   Owner<Geometry> slab = box({0, 0, 0}, {3, 3, 1}, 1);
   hideEdgesBetweenTangentFaces(*slab, nullptr, 2);  // all of them

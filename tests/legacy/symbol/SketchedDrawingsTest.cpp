@@ -95,7 +95,18 @@ TEST_P(WinderDrawings, LieBeforeTheMarkOrOverhead) {
   for (const double y : {3, 4, 5, 6}) sketch().riser(at(3, y), at(6, y));
   finish();
   DBViewPlan& plan = planOf(ground, 9);
-  const double whole = Drawing(plan).lengthOf({belowCut});
+  const Drawing seenFromAbove(plan);
+  const double whole = seenFromAbove.lengthOf({belowCut});
+  for (const Drawing::Line& line : seenFromAbove.lines)
+    for (double share = 0.05; share < 1; share += 0.1)
+      for (const Drawing::Area& tread : seenFromAbove.areas) {
+        const XYZ point = line.curve->evaluate(share, true),
+                  onTread = atHeight(point, tread.face->computeBBox().getMax().z);
+        int state = WithinState::outside;
+        tread.face->pntxyzWithinFace(onTread, 1e-3, state);
+        if (line.category == belowCut && state != WithinState::outside)
+          EXPECT_GE(point.z, onTread.z - 1e-6) << "hidden at " << show(point);
+      }
   for (const double height : {0.6, 1.1, 1.6, 2.1, 2.6, 3.1, 3.6, 4.1}) {
     SCOPED_TRACE(height);
     setCutHeight(plan, height);

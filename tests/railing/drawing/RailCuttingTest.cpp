@@ -137,6 +137,27 @@ TEST_F(RailCuttingTest, NothingIsDrawnBetweenTheLinesOfADoubleMark) {
   expectRailsBreakAtTheMark({2.2, 7.2});
 }
 
+// A mark that lies aslant may cross one edge before a joint of the rail and the other one behind it.
+TEST_F(RailCuttingTest, EachEdgeBreaksWhereTheMarkCrossesIt) {
+  addRun({0, 0, 0}, {19, 0, 0});
+  finish();
+  edit([&] { markType().setRotationAngle(pi / 4); });
+  const auto findBreaks = [&](const CurveLoop& sketch) {
+    std::array<double, 2> breaks{};
+    const CurveLoop below = curvesOfStyle(*drawRail(sketch, 4.25), solid);
+    for (const Owner<GCurve>& curve : below.getCurveArray())
+      for (const XYZ& end : curve->getEnds()) breaks[end.y < -1.5] = std::max(breaks[end.y < -1.5], end.x);
+    return breaks;
+  };
+  const auto [inner, outer] = findBreaks(polyline({{0, -1.5, 0}, {19, -1.5, 0}}));
+  EXPECT_GT(std::abs(inner - outer), 0.1);
+  for (const double share : {0.2, 0.5, 0.8}) {
+    const auto breaks = findBreaks(polyline({{0, -1.5, 0}, {inner + (outer - inner) * share, -1.5, 0}, {19, -1.5, 0}}));
+    EXPECT_NEAR(breaks[0], inner, 1e-6) << share;
+    EXPECT_NEAR(breaks[1], outer, 1e-6) << share;
+  }
+}
+
 // One edge of the rail ends before the line, the other one behind it, over the first flight.
 TEST_F(RailCuttingTest, ARailThatEndsWithinTheMarkIsCutOnItsOwnFlight) {
   const ElementId first = addRun({0, 0, 0}, {9, 0, 0}).getId(), second = addRun({9, 4, 5}, {0, 4, 5}).getId(),

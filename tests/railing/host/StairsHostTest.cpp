@@ -271,6 +271,14 @@ TEST_F(StairsHostTest, APieceOverTheLastTreadStaysOnTheNosings) {
   expectPiecesWhereTheWholeLies(*stairs, polyline({{0, 1, 0}, {5, 1, 0}}));
 }
 
+// A guard at the foot, which ends under the other leg.
+TEST_F(StairsHostTest, ALineAcrossTheWellOfAWinderIsLevel) {
+  addWinder(16, 3, false);
+  scope->commit();
+  EXPECT_EQ(show(layOn(*stairs, polyline({{-1.5, 0, 0}, {5.5, 0, 0}}))), "(-1.5,0,0.5)-(5.5,0,0.5)");
+  EXPECT_EQ(show(layOn(*stairs, polyline({{5.5, 0, 0}, {-1.5, 0, 0}}))), "(5.5,0,0.5)-(-1.5,0,0.5)");
+}
+
 TEST_F(StairsHostTest, AWinderRoundAPoint) {
   addWinder(12, 2, true, StairsWinderStyle::SinglePoint);
   scope->commit();

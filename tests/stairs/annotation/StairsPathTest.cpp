@@ -117,6 +117,10 @@ TEST_F(StairsPaths, AnOffsetLineStaysInOnePieceAndFallsBackWhenItNoLongerFits) {
     EXPECT_EQ(nodesOf<GArc>(*graphicsOf(above)).size(), 2u) << offset;
   }
   EXPECT_THROW(above.setStairsPathOffset(2.5), ArgumentException);
+  edit([&] {
+    for (const double width : {2.0, run(0).getActualRunWidth()}) run(0).setActualRunWidthForAPI(width);
+  });
+  EXPECT_EQ(above.getStairsPathOffset(), 1.2) << "too narrow in between only";
   edit([&] { run(0).setActualRunWidthForAPI(2); });
   EXPECT_EQ(above.getStairsPathOffset(), 0);
 }

@@ -11,12 +11,13 @@
 
 namespace {
 
-// Of 3 wide flights with treads of 1, in the order of their heights.
+// Of flights with treads of 1, in the order of their heights.
 struct Stairs {
   const char* name;
   std::vector<std::array<XYZ, 2>> flights;
   std::vector<XYZ> outline = {};  // of a landing that is drawn at the top of the first flight; else it is automatic
   int drawnFlight = -1;
+  double lastWidth = 3;  // of the last flight; the others are 3 wide
 };
 
 // Turned about the origin and rounded to a grid; in exact numbers without one.
@@ -52,7 +53,9 @@ class BuiltStairs : public OpenStairsTest {
       const bool isDrawn = static_cast<int>(i) == plan.drawnFlight;
       edit([&] {
         const auto& [from, to] = plan.flights[i];
-        runs.push_back((isDrawn ? sketch(from, to, drawing) : draw(from, to, drawing))->getId());
+        StairsRun& run = *(isDrawn ? sketch(from, to, drawing) : draw(from, to, drawing));
+        if (i + 1 == plan.flights.size() && plan.lastWidth != 3) run.setActualRunWidthForAPI(plan.lastWidth);
+        runs.push_back(run.getId());
       });
     }
     if (!plan.outline.empty()) {
@@ -165,6 +168,12 @@ const std::vector<Stairs> allStairs{
      {{7, -1.5, 0}, {10, -1.5, 0}, {10, 5, 0}, {7, 5, 0}}},
     {"45 degrees",
      {{XYZ(0, 0, 0), XYZ(7, 0, 0)}, {XYZ(9, 1, 4), XYZ(9 + 11 * std::sqrt(0.5), 1 + 11 * std::sqrt(0.5), 4)}}},
+    {"three flights",
+     {{XYZ(0, 0, 0), XYZ(5, 0, 0)}, {XYZ(7, 1.5, 3), XYZ(7, 6.5, 3)}, {XYZ(5.5, 8, 6), XYZ(-1.5, 8, 6)}}},
+    {"L with a wider flight", {{XYZ(0, 0, 0), XYZ(7, 0, 0)}, {XYZ(9, 1.5, 4), XYZ(9, 12.5, 4)}}, {}, -1, 4},
+    {"L with a narrower flight", {{XYZ(0, 0, 0), XYZ(7, 0, 0)}, {XYZ(8.3, 1.5, 4), XYZ(8.3, 12.5, 4)}}, {}, -1, 2.6},
+    {"in line with a wider flight", {{XYZ(0, 0, 0), XYZ(7, 0, 0)}, {XYZ(10, 0, 4), XYZ(21, 0, 4)}}, {}, -1, 4},
+    {"U with a wider flight", {{XYZ(0, 0, 0), XYZ(7, 0, 0)}, {XYZ(7, 4, 4), XYZ(-4, 4, 4)}}, {}, -1, 4},
     {"drawn flight", {{XYZ(0, 0, 0), XYZ(7, 0, 0)}, {XYZ(7, 3.5, 4), XYZ(-4, 3.5, 4)}}, {}, 0},
 };
 

@@ -74,6 +74,15 @@ TEST_F(CastFlights, AreAsDeepUnderWindersAboutAPostAsUnderStraightTreads) {
   }
 }
 
+// The first step of the body then hangs under the third tread.
+TEST_F(CastFlights, ReachUpToTheirTreadsHoweverDeepTheirStepsAre) {
+  makeStepped();
+  edit([&] { runType().setStructuralDepth(2.3); });
+  const StairsRun& run = addRun({}, {9, 0, 0});
+  expectWhole(run);
+  EXPECT_NEAR(bodyOf(run).computeBBox()->getMax().z, run.getFillerGeom()->computeBBox()->getMax().z, 1e-6);
+}
+
 // The run then knows its sides from the top down.
 TEST_F(CastFlights, AreTheSameWhicheverSideIsDrawnFirst) {
   RunSketch sketch = drawAroundPost(0.7);
