@@ -6,8 +6,8 @@
 
 // Each segment of a railing's path gets the curves of the top rail over it, at which its balusters end.
 //
-// It would be simpler to lift the path by the height of the rail. But beside a gooseneck, or under a rail whose path was
-// edited, the balusters would end below the rail or above it.
+// It would be simpler to lift the path by the height of the rail. But beside a gooseneck, or under a rail whose path
+// was edited, the balusters would end below the rail or above it.
 
 namespace {
 

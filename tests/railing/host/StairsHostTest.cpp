@@ -250,6 +250,16 @@ TEST_F(StairsHostTest, WithoutAWellTheInnerPathClimbsBothFlights) {
             "(5,1.5,3)-(0,1.5,0.5)");
 }
 
+// Beyond the foot of the lower flight only the upper one lies beside the line.
+TEST_F(StairsHostTest, WithoutAWellALineStaysOnTheLowerFlightBesideALongerOne) {
+  const ElementId first = addRun({0, 0, 0}, {5, 0, 0}).getId(), second = addRun({5, 3, 3}, {-3, 3, 3}).getId();
+  edit([&] { StairsLanding::createAutomaticLanding(&document, first, second); });
+  scope->commit();
+  EXPECT_EQ(show(layOn(*stairs, polyline({{-3, 1.5, 0}, {5, 1.5, 0}}))), "(-3,1.5,0)-(-1,1.5,0)-(5,1.5,3)");
+  EXPECT_EQ(show(layOn(*stairs, polyline({{-3, 1.5, 0}, {5, 1.5, 0}, {1, 1.5, 0}}))),
+            "(-3,1.5,0)-(-1,1.5,0)-(5,1.5,3) (5,1.5,3.5)-(1,1.5,5.5)");
+}
+
 TEST_F(StairsHostTest, AWinderKeepsNearItsNosings) {
   addWinder(16, 3, false);
   scope->commit();
