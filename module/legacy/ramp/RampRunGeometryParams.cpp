@@ -49,9 +49,11 @@ double planAngleOf(const XYZ& vector) { return std::atan2(vector.y, vector.x); }
 XYZ findCentreOfTurn(const GLine& lower, const GLine& upper) {
   const XYZ start = lower.evaluate(0.5, true), end = upper.evaluate(0.5, true), middle = (start + end) / 2;
   const auto halfway = lineXline(GLine(middle, middle + vecCross(zAxis, end - start)), lower);
-  if (halfway && vecDot(lower.getDirVec(), upper.getDirVec()) < 0 &&
-      upper.closestPoint(halfway->point, true).distance <= vertexTolerance)
-    return halfway->point;
+  if (halfway && vecDot(lower.getDirVec(), upper.getDirVec()) < 0) {
+    const double prolonged = 2 * vecDist(halfway->point, end) / upper.approxLength();
+    if (upper.closestPoint(halfway->point, true).distance <= vertexTolerance * std::max(prolonged, 1.))
+      return halfway->point;
+  }
   const std::optional<CurveMeeting> meeting = lineXline(lower, upper);
   return meeting ? meeting->point : warnAnd("Unexpectedly no intersection found", XYZ());
 }
