@@ -9,10 +9,10 @@
 #include "sweep/SweepCurves.h"
 
 // The place of an end on its run tells on which side of a mark it lies, and a curve is cut where its ends lie on two
-// sides. The middle between both edges counts, so that they pass a mark together.
+// sides.
 //
-// It would be simpler to cut each edge where it crosses the lines of the mark. But those also cross the other turns of a
-// spiral in plan, and may end between the two edges.
+// It would be simpler to cut each edge wherever it crosses the lines of the mark. But those also cross the other turns
+// of a spiral in plan, and may end between the two edges.
 
 namespace {
 

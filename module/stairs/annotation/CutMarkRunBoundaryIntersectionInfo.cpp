@@ -309,15 +309,17 @@ std::optional<CutPieces<Face>> RunAtMark::splitGeometryByCutLines(ElementId supp
 }
 
 bool RunAtMark::runsAlongAtCut(const SupportGeomInfo& support, int side) const {
-  if (!m_cutLines[CutLine::Primary]) return false;
-  const CurveLoopPosition& cut = m_cutLines[CutLine::Primary]->atCut[side];
-  const XYZ crossing = cut.getPoint(), along = atHeight(cut.getTangent(), 0);
-  return std::ranges::any_of(std::array{SupportBoundary::Left, SupportBoundary::Right}, [&](int edge) {
-    const CurveLoop* loop = support.getSideCurves(edge).first.get();
-    const GCurve* nearest = loop ? findNearestCurveByPoint(*loop, crossing) : nullptr;
+  const auto runsAlong = [](const CurveLoopPair& edge, const CurveLoopPosition& boundary) {
+    const XYZ crossing = boundary.getPoint();
+    const GCurve* nearest = edge.first ? findNearestCurveByPoint(*edge.first, crossing) : nullptr;
     if (!nearest) return false;
     const CurveNearest foot = nearest->closestPoint(atHeight(crossing, nearest->getEnd(0).z), false);
     return foot.distance < drawingTolerance &&
-           findDrawnSense(nearest->unitTangent(foot.param), along, nearest->approxLength()) != 0;
+           findDrawnSense(nearest->unitTangent(foot.param), atHeight(boundary.getTangent(), 0),
+                          nearest->approxLength()) != 0;
+  };
+  return std::ranges::any_of(m_cutLines, [&](const std::optional<CutLineCrossings>& line) {
+    return line && (runsAlong(support.getLeftSideCurves(), line->atCut[side]) ||
+                    runsAlong(support.getRightSideCurves(), line->atCut[side]));
   });
 }

@@ -9,9 +9,9 @@ class SupportGeomInfo;
 // Where something lies along a run, against its cut mark or against one line of it.
 enum class CutMarkZone { AfterCut, BeforeCut, CrossesCut, BetweenCuts };
 
-// Knows where the cut lines, nosings, risers and supports of a run meet its boundaries, and by that sorts and divides
-// them at the cut mark. Places along the boundary tell the turns of a spiral apart, which a plan alone does not. Run
-// and mark are borrowed. Every answer is none where it cannot be told.
+// Sorts and divides the nosings, risers, treads and supports of a run at its cut mark. Places along the boundaries of
+// the run decide, which tell the turns of a spiral apart; a plan alone does not. Run, mark and supports are borrowed.
+// Every answer is none where it cannot be told.
 class CutMarkRunBoundaryIntersectionInfo {
  public:
   using Zone = std::optional<CutMarkZone>;
