@@ -335,6 +335,11 @@ TEST(RampPieces, NeverClimbDownAndKnowTheirShapes) {
   EXPECT_TRUE(RampLandingRunGeometryParams(first, GLine({0, 4, 0}, {0, 1, 0})).isSkipped());
   EXPECT_NEAR(makeRampRun(first, GLine({1e-6, 5, 0}, {0, 8, 0}))->getRunLength(), 2.5 * pi, 1e-5);
 
+  // Nearly half a turn about (0, 4), in rounded points.
+  const XYZ ahead(std::sin(0.03), std::cos(0.03), 0), centre(0, 4, 0);
+  const auto turning = makeRampRun(first, GLine(centre + ahead, centre + ahead * 4 + XYZ(3e-5, 0, 0)));
+  EXPECT_NEAR(turning->getHeightAtPoint({1, 4, 0}, 1, nullptr), 2.5 * pi / 2, 1e-4);
+
   RampPieces pieces;
   EXPECT_FALSE(pieces.climb(0, 1, 0.1));
   for (double length : {10, 20}) pieces.runs.append(makeRampRun(first, GLine({length, 3, 0}, {length, 0, 0})));
