@@ -159,3 +159,20 @@ void SharedSides::join(CurveLoop& outline) {
   bendBesideCorners(copyBeside(outline), outline);
   add(outline);
 }
+
+XYZ SharedSides::findPlaceFor(const XYZ& point) const {
+  const Outline place(atHeight(point, 0), atHeight(point, 0));
+  XYZ nearest = point;
+  double least = vertexTolerance;
+  for (const Side& side : m_sides) {
+    if (!side.box.intersects(place, vertexTolerance)) continue;
+    for (const XYZ& end : side.curve->getEnds())
+      if (vecLength2d(end - point) < vertexTolerance) return atHeight(end, point.z);
+    const CurveNearest foot = side.curve->closestPoint(atHeight(point, side.curve->getEnd(0).z), false);
+    if (foot.distance < least) {
+      least = foot.distance;
+      nearest = atHeight(foot.point, point.z);
+    }
+  }
+  return least < almostZero ? point : nearest;
+}

@@ -18,6 +18,8 @@ class SharedSides {
   // For what is cut out of the others: its lines also bend where those have a corner beside them. The outlines that
   // come after it share its sides as well.
   void join(CurveLoop& outline);
+  // For a corner that is no outline's: the shared one next to the point, else the nearest place on a side beside it.
+  XYZ findPlaceFor(const XYZ& point) const;
 
  private:
   struct Side {

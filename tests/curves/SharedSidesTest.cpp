@@ -50,4 +50,15 @@ TEST(SharedSides, WhatComesLaterFollowsAllBeforeIt) {
   for (const XYZ& end : shared.getEnds()) EXPECT_LT(back.last()->closestPoint(atHeight(end, 4), true).distance, 1e-12);
 }
 
+// The underside of a winder has corners all along the edge of its landing.
+TEST(SharedSides, PointsNextToThemLieOnThem) {
+  SharedSides sides;
+  sides.add(closedPolyline({{0, 0, 2}, {3, 0, 2}, {3, 3, 2}, {0, 3, 2}}));
+  for (const auto& [point, wanted] : {std::pair(XYZ(1, 0.0001, 5), XYZ(1, 0, 5)),
+                                      {{3.0002, -0.0001, 5}, {3, 0, 5}},
+                                      {{1, 0.001, 5}, {1, 0.001, 5}},
+                                      {{3.001, 0.0001, 5}, {3.001, 0.0001, 5}}})
+    EXPECT_LT(vecDist(sides.findPlaceFor(point), wanted), 1e-12) << show(point);
+}
+
 }  // namespace

@@ -26,6 +26,7 @@ namespace {
 
 constexpr double tolerance = 1e-3;    // of heights
 constexpr double steepestGap = 0.01;  // between a foot and its ground, in radians
+constexpr double widestProfile = 0.17;
 
 class RailingInspection {
  public:
@@ -148,6 +149,14 @@ class RailingInspection {
     const double turn = vecAngle(path[curve - 1]->unitTangent(1, true), path[curve]->unitTangent(0, true));
     return std::tan(std::min(turn, mostForABend) / 2);
   }
+  // A short piece with a sharp corner, as where a flight begins behind the side of the one below it. The mitres of a
+  // rail use it up, and the rails before and after it meet in its place.
+  static double findLengthOfSpike(const OwnerArr<GCurve>& path, int curve, double aside) {
+    const double before = findReachOfCorner(path, curve), after = findReachOfCorner(path, curve + 1);
+    const double length = path.isValidIndex(curve) ? path[curve]->approxLength() : 0;
+    const bool isSharp = std::max(before, after) > 1.5;  // of a right angle it is 1
+    return isSharp && length < (aside + widestProfile / 2) * (before + after) ? length : 0;
+  }
   // An arm of a gooseneck holds an upright bend and the one round the corner, with a straight piece between them. Where
   // they are mitred it is twice as long as the profile is thick.
   static double findBend(const Rails& rails, const OwnerArr<GCurve>& path, double aside) {
@@ -186,8 +195,10 @@ class RailingInspection {
         samples.push_back(sampleAt(line, position));
         if (samples.back().tops.empty()) samples.back() = sampleAt(line, position + besideUprightPiece);
       }
+      if (findLengthOfSpike(path, index, aside) > 0) continue;
       const auto cutAt = [&](int corner) {
-        return std::max(2 * aside + radius, (aside + radius) * findReachOfCorner(path, corner));
+        const double beside = findLengthOfSpike(path, corner == index ? index - 1 : corner, aside);
+        return beside + std::max(2 * aside + radius, (aside + radius) * findReachOfCorner(path, corner));
       };
       const auto isRoundAt = [&](int corner) { return radius * findReachOfCorner(path, corner) > length / 2; };
       inspectCurve(line, samples, {cutAt(index), length - cutAt(index + 1)}, isRoundAt(index) || isRoundAt(index + 1));
@@ -222,30 +233,32 @@ class RailingInspection {
       m_middles.emplace_back(rails.railing, atHeight(samples[samples.size() / 2].point, tops[samples.size() / 2]));
       if (m_withHeightsOfRails) inspectHeights(line, samples, tops);
     }
-    constexpr double thickness = 0.17;  // a side shorter than that may have no rail of its own
-    if (line.length > thickness && !isRoundedAway && shown.size() < rails.bodies.size() * rails.heights.size())
+    if (line.length > widestProfile && !isRoundedAway && shown.size() < rails.bodies.size() * rails.heights.size())
       report(*rails.element, samples[samples.size() / 2].point, "a rail does not follow the path of its railing");
   }
 
-  static double findNearest(const std::vector<double>& tops, double height) {
-    return std::ranges::min(tops, {}, [&](double top) { return std::abs(top - height); });
+  // The top of the rail that is so high next to it. None where a ray passes between two pieces of that rail, and meets
+  // at most the one of another flight.
+  static std::optional<double> findNearby(const std::vector<double>& tops, double height) {
+    constexpr double highestStep = 4.5;  // as many risers may meet at a post; the next flight lies farther up
+    const auto distance = [&](double top) { return std::abs(top - height); };
+    const auto nearest = std::ranges::min_element(tops, {}, distance);
+    return nearest != tops.end() && distance(*nearest) <= highestStep ? std::optional(*nearest) : std::nullopt;
   }
 
   // The heights along the curve of the one rail that is so high in the middle. None when it ends on the way, as another
   // turn of a spiral does. Where it goes round a corner it may leave the line, which another flight's rail passes
   // above.
   static std::vector<double> follow(const Samples& samples, const Interval& betweenCorners, double height) {
-    constexpr double highestStep = 3;  // several risers of a winder may meet under it
     std::vector<double> tops(samples.size(), height);
     const auto middle = std::ssize(samples) / 2;
     for (const int step : {-1, 1})
       for (auto i = middle + step; i >= 0 && i < std::ssize(samples); i += step) {
         const auto& [position, point, here] = samples[i];
         const double before = tops[i - step];
-        tops[i] = here.empty() ? before : findNearest(here, before);
-        if (std::abs(tops[i] - before) <= highestStep) continue;
-        if (position > betweenCorners.start && position < betweenCorners.end) return {};
-        tops[i] = before;
+        const std::optional<double> next = findNearby(here, before);
+        if (!next && !here.empty() && position > betweenCorners.start && position < betweenCorners.end) return {};
+        tops[i] = next.value_or(before);
       }
     return tops;
   }
@@ -284,7 +297,7 @@ class RailingInspection {
       const double place = std::clamp(here.position / line.length * std::ssize(samples) - 0.5, 0., samples.size() - 1.);
       const auto before = static_cast<std::size_t>(place), after = std::min(before + 1, samples.size() - 1);
       const double expected = std::lerp(tops[before], tops[after], place - static_cast<double>(before));
-      return here.tops.empty() ? expected : findNearest(here.tops, expected);
+      return findNearby(here.tops, expected).value_or(expected);
     };
     std::optional<RailHeights::Fault> fault;
     for (const double height : rails.heights) {

@@ -27,8 +27,8 @@ Design shapeOf(unsigned seed, std::string_view name) {
 }
 
 // Two narrow winders under a steep piece, the steps of the next flight beside the foot of a rail, a rail that goes
-// upright, one that cuts a corner of 30 degrees, winders about a post, and a landing whose sides miss each other by a
-// hair.
+// upright, one that cuts a corner of 30 degrees, up to five winders about a post, and a landing whose sides miss each
+// other by a hair.
 TEST(RailingLaw, HoldsWhereRailsAreSteepOrCutCorners) {
   for (const auto& [seed, name, roundedTo] : {std::tuple(800001880u, "U winder", 0.),
                                               {800000885u, "U", 0.},
@@ -36,6 +36,7 @@ TEST(RailingLaw, HoldsWhereRailsAreSteepOrCutCorners) {
                                               {800001390u, "turn", 0.},
                                               {713u, "winders at post", 0.},
                                               {715u, "winders at post", 0.},
+                                              {1000000571u, "winders at post", 0.},
                                               {702u, "older post", 0.},
                                               {310000004u, "older walk", 1e-4}}) {
     SCOPED_TRACE(name);

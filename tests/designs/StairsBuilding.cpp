@@ -1,3 +1,4 @@
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/SymbolIdMgr.h"
 #include "curves/CurveArrays.h"
 #include "designs/Building.h"
@@ -166,6 +167,7 @@ class FlightBuilder {
       pattern.setNumberOfStraightStepsAtBegin(run, 0);
       pattern.setNumberOfStraightStepsAtEnd(run, 0);
     }
+    catchUp(*run);  // legs that were rounded end with whole treads again
     // The middle leg of a U may be too short for two fillets.
     const bool hasRoom = flight.kind == Flight::LWinder || pattern.isValidFilletRadius(run, flight.innerFillet);
     if (flight.innerFillet > 0 && hasRoom) {

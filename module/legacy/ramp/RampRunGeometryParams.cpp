@@ -44,6 +44,20 @@ Err extrudeRampOutline(Geometry& target, const CurveLoop& outline, double bottom
 
 double planAngleOf(const XYZ& vector) { return std::atan2(vector.y, vector.x); }
 
+// Where the lines of the two risers meet. After about half a turn they nearly lie on one line, and a hair in their
+// drawing moves that point far. So of what lies on both the point counts that is as far from the one as from the other.
+XYZ findCentreOfTurn(const GLine& lower, const GLine& upper) {
+  const XYZ start = lower.evaluate(0.5, true), end = upper.evaluate(0.5, true), middle = (start + end) / 2;
+  const auto halfway = lineXline(GLine(middle, middle + vecCross(zAxis, end - start)), lower);
+  if (halfway && vecDot(lower.getDirVec(), upper.getDirVec()) < 0) {
+    const double prolonged = 2 * vecDist(halfway->point, end) / upper.approxLength();
+    if (upper.closestPoint(halfway->point, true).distance <= vertexTolerance * std::max(prolonged, 1.))
+      return halfway->point;
+  }
+  const std::optional<CurveMeeting> meeting = lineXline(lower, upper);
+  return meeting ? meeting->point : warnAnd("Unexpectedly no intersection found", XYZ());
+}
+
 }  // namespace
 
 Err RampRunGeometryParams::addRunGeometry(const CurveLoop&, Geometry&, const RampBody&, int) { return ErrCode::failed; }
@@ -127,12 +141,7 @@ RampHelicalRunGeometryParams::RampHelicalRunGeometryParams(const GLine& lower, c
   const XYZ start = lower.evaluate(0.5, true), end = upper.evaluate(0.5, true);
   const XYZ &startRiser = lower.getDirVec(), &endRiser = upper.getDirVec();
   const bool isHalfTurn = findDrawnSense(lower, upper) != 0;
-  if (isHalfTurn) {
-    m_center = (start + end) * 0.5;
-  } else {
-    const std::optional<CurveMeeting> meeting = lineXline(lower, upper);
-    m_center = meeting ? meeting->point : warnAnd("Unexpectedly no intersection found", XYZ());
-  }
+  m_center = isHalfTurn ? (start + end) * 0.5 : findCentreOfTurn(lower, upper);
   const XYZ toStart = start - m_center, toEnd = end - m_center;
   if (isDoubtful)
     *isDoubtful =

@@ -54,9 +54,10 @@ Err BalustersOnStairsSweepPath::findStanding(const BalusterPlace& place, const F
   }
   if (onHost) {
     bottom.elevation = onHost->elevation;
-    const bool descends = (segment.isLevel() && stepsUp ? own : segment).getSlope() < -almostZero;
+    // Where flights meet without a well, the ground alone does not tell which of them the path climbs.
+    const double slope = (segment.isLevel() && stepsUp ? own : segment).getSlope();
     if (std::abs(baluster.getBottomHeight()) < almostZero)
-      bottom.angle = descends ? -std::abs(onHost->angle) : onHost->angle;
+      bottom.angle = std::abs(slope) > almostZero ? std::copysign(onHost->angle, slope) : onHost->angle;
   } else if (!family.isPost && !(stepsUp && baluster.getBottomFromHost())) {
     bottom = trimAtRail(family, spot, false, bottom.elevation).value_or(bottom);
   }

@@ -62,7 +62,8 @@ struct BalusterAxis {
   }
 
   // The nearest curve counts, of those that meet above the baluster the lowest, and of those at one height the
-  // steepest, whose underside is the lowest.
+  // steepest, whose underside is the lowest. Of equals, as over the turn between flights without a well, it is the
+  // first.
   void meetCurve(const GCurve& curve, double farthest) {
     const GLine axis = bringUnder(curve);
     const std::optional<CurveMeeting> meeting = intersectCurvesNearPnt(curve, axis, axis.getEnd(0));
@@ -76,8 +77,10 @@ struct BalusterAxis {
                           !findDrawnSense(vecCross(zAxis, tangent), along, curve.approxLength());
     const double angle = std::atan2(runsBack ? -tangent.z : tangent.z, vecLength2d(tangent));
     if (beside > besideCurve - vertexTolerance) {
-      const double above = height - stop->elevation;
-      if (above > vertexTolerance || (above > -vertexTolerance && std::abs(angle) <= std::abs(stop->angle))) return;
+      const double above = height - stop->elevation, steepness = std::abs(angle), before = std::abs(stop->angle);
+      const bool isSteeper =
+          steepness > before && !areEquallySteep(std::tan(steepness), std::tan(before), curve.approxLength());
+      if (above > vertexTolerance || (above > -vertexTolerance && !isSteeper)) return;
     }
     besideCurve = beside;
     stop = {height, angle};

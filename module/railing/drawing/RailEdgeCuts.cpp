@@ -8,6 +8,12 @@
 #include "railing/drawing/RailingCurveLoopData.h"
 #include "sweep/SweepCurves.h"
 
+// The place of an end on its run tells on which side of a mark it lies, and a curve is cut where its ends lie on two
+// sides.
+//
+// It would be simpler to cut each edge wherever it crosses the lines of the mark. But those also cross the other turns
+// of a spiral in plan, and may end between the two edges.
+
 namespace {
 
 // None for an upright curve.

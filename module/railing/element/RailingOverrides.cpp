@@ -223,10 +223,12 @@ bool BaseRailing::getLockedByRailing(RailIndex::Enum railPos) const {
 void BaseRailing::setLockedByRailing(RailIndex::Enum railPos, bool locked) {
   catchUpWithStoreys();
   checks(FUNCTION_ID).inEnum<RailIndex>(railPos, "railPos");
+  const auto before = getContinuousRailOverride(railPos);
   if (locked)
     removeContinuousRailOverride(railPos);
   else
     updateContinuousRailOverride(railPos, ContinuousRailOverride(false, false));
+  if (getContinuousRailOverride(railPos) != before) markAtomTouched(RailingAtom::continuousRails);
 }
 
 void BaseRailing::reset() {

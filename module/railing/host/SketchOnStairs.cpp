@@ -160,8 +160,9 @@ bool SketchOnStairs::leadsTo(const Arr<const GCurve*>& curves, const Stretch& fr
     if (start < from.line.front().param + tolerance || to.line.back().param < end + tolerance) return false;
     if (start < end - tolerance) level = getHeightAt(to.line, end);
   }
-  if (std::abs(level - from.foot[1].value_or(from.line.back().height)) < m_riserHeight + shortCurveTolerance)
-    return true;
+  // A joint may be drawn a hair before the riser or behind it, where the slope has left the height of the nosing.
+  const double rise = std::abs(level - from.foot[1].value_or(from.line.back().height));
+  if (rise < (1 + nosingSlack) * m_riserHeight) return true;
   const XYZ left = curves[from.curve]->evaluate(from.line.back().param);
   return from.component == to.component && coincideInPlan(left, next.evaluate(start)) &&
          to.component->treads.connects(next, start, from.treads[1], start, to.treads[0]);

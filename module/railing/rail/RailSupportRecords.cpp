@@ -104,6 +104,7 @@ bool ContinuousRail::getSupportLockedByRail(int position) const {
 }
 
 void ContinuousRail::setSupportLockedByRail(int position, bool locked) {
+  if (locked && hasRailSupportOverride(position)) markAtomTouched(RailAtom::supportOverrides);
   if (locked) return removeRailSupportOverride(position);
   const ContinuousRailSupportOverride old = getRailSupportOverride(position).value_or(ContinuousRailSupportOverride());
   if (old.m_bLockToSystem)

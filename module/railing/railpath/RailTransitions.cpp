@@ -7,6 +7,12 @@
 #include "railing/railpath/RailJoint.h"
 #include "sweep/TrimParams.h"
 
+// Where a rail turns and the next piece lies at another height, a gooseneck leads it round the corner at the upper one,
+// and upright beside the corner.
+//
+// It would be simpler to join the two ends by one line, as where the rail goes straight on. But between a flight and
+// the landing of an L that line stands in the corner, and the profile would have to turn about it.
+
 namespace {
 
 // Raw parameters on the plan of one of the two curves.

@@ -4,6 +4,11 @@
 #include "railing/path/RailingSweepPath.h"
 #include "railing/symbol/TopRailShape.h"
 
+// Each segment of a railing's path gets the curves of the top rail over it, at which its balusters end.
+//
+// It would be simpler to lift the path by the height of the rail. But beside a gooseneck, or under a rail whose path
+// was edited, the balusters would end below the rail or above it.
+
 namespace {
 
 void attachTopLineCurve(RailingSweepSegment& segment, const GCurve& curve) {

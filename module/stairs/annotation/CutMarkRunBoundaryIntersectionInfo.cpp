@@ -44,9 +44,10 @@ RunAtMark::CutMarkRunBoundaryIntersectionInfo(const RunGeomInfo& run, const CutM
   for (const CutLine::Enum line : {CutLine::Primary, CutLine::Secondary})
     if (mark.getStraightCutLine(line)) m_cutLines[line] = findCrossings(line);
   for (const int side : {0, 1}) {
-    for (const SupportGeomInfo* support : run.getSupportGeomInfos(side)) addSupportRange(*support, side);
+    for (const SupportGeomInfo* support : run.getSupportGeomInfos(side))
+      m_supports[support->getElementId()] = {support, side};
     for (const SupportGeomInfo* support : ofLandings)
-      if (runsAlongAtCut(*support, side)) addSupportRange(*support, side);
+      if (runsAlongAtCut(*support, side)) m_supports[support->getElementId()] = {support, side};
   }
 }
 
@@ -77,21 +78,6 @@ std::vector<RunAtMark::OnBothSides> RunAtMark::findEnds(Lines family) const {
     }
   }
   return ends;
-}
-
-void RunAtMark::addSupportRange(const SupportGeomInfo& support, int side) {
-  const CurveLoopPair& boundary = m_run.getBoundary(side);
-  const auto findEnd = [&](SupportBoundary::Enum across, int end) {
-    for (const SupportBoundary::Enum edge : {across, support.getSideFacingRun()}) {
-      const CurveLoopPair& curves = support.getSideCurves(edge);
-      if (!curves.isValid() || curves.second->isEmpty()) continue;
-      const auto atItsHeight = copyCurveLoopAtElevation(*curves.first, getCurveLoopEndXYZ(*curves.second, end).z);
-      if (const auto at = findOnBoundary(atItsHeight.get(), boundary)) return *at;
-    }
-    return CurveLoopPosition(*boundary.second, end);
-  };
-  m_supports[support.getElementId()] = {&support, side, findEnd(SupportBoundary::Front, 0),
-                                        findEnd(SupportBoundary::End, 1)};
 }
 
 double RunAtMark::getTopTreadElevation() const {
@@ -204,7 +190,7 @@ std::optional<CutPieces<T>> RunAtMark::divide(Zone zone, const T& whole, const C
 
 // -- Supports
 
-const RunAtMark::SupportRunBoundaryRange* RunAtMark::findSupportRange(ElementId supportId) const {
+const RunAtMark::SupportAtSide* RunAtMark::findSupport(ElementId supportId) const {
   if (!supportId.isValid()) return warnAnd("invalid parameter.", nullptr);
   const auto found = m_supports.find(supportId);
   return found == m_supports.end() ? nullptr : &found->second;
@@ -227,17 +213,16 @@ bool RunAtMark::crossesAtCut(const Arr<XYZ>& points, int side, CutLine::Enum lin
 }
 
 RunAtMark::Zone RunAtMark::classifySupportAtCutLine(ElementId supportId, CutLine::Enum line) const {
-  const SupportRunBoundaryRange* range = findSupportRange(supportId);
-  if (!range || !m_cutLines[line]) return {};
+  const SupportAtSide* known = findSupport(supportId);
+  if (!known || !m_cutLines[line]) return {};
+  const CurveLoop& straight = *m_cutLines[line]->straight;
   Arr<XYZ> points;
-  for (const CurveLoopPair& edge : range->support->getAllSideCurves())
-    if (const auto at = findOnBoundary(m_cutLines[line]->straight.get(), edge)) points.append(at->getPoint());
-  if (crossesAtCut(points, range->side, line)) return CutMarkZone::CrossesCut;
-
-  const CurveLoopPosition& cut = m_cutLines[line]->atCut[range->side];
-  if (cut.isAtOrAfter(range->end)) return CutMarkZone::BeforeCut;
-  if (!cut.isAtOrBefore(range->start)) warnAnd("how could this happen");
-  return CutMarkZone::AfterCut;
+  CurveLoop edges;
+  for (const CurveLoopPair& edge : known->support->getAllSideCurves()) {
+    if (const auto at = findOnBoundary(&straight, edge)) points.append(at->getPoint());
+    appendCurveLoop(&edges, edge.second.get());
+  }
+  return crossesAtCut(points, known->side, line) ? CutMarkZone::CrossesCut : placeBeside(edges, straight, line);
 }
 
 RunAtMark::Zone RunAtMark::classifySupport(ElementId supportId) const {
@@ -250,13 +235,13 @@ RunAtMark::Zone RunAtMark::classifySupport(ElementId supportId) const {
 RunAtMark::Zone RunAtMark::classifySupportBoundary(ElementId supportId, SupportBoundary::Enum boundary,
                                                    CutLine::Enum line) const {
   if (const Zone zone = classifySupportAtCutLine(supportId, line); zone != CutMarkZone::CrossesCut) return zone;
-  const SupportRunBoundaryRange& range = *findSupportRange(supportId);
-  const CurveLoopPair& edge = range.support->getSideCurves(boundary);
+  const auto& [support, side] = *findSupport(supportId);
+  const CurveLoopPair& edge = support->getSideCurves(boundary);
   if (!edge.isValid()) return {};
   const CurveLoop& straight = *m_cutLines[line]->straight;
   const auto at = findOnBoundary(&straight, edge);
-  return at && liesOnCutTurn(at->getPoint(), range.side, line) ? CutMarkZone::CrossesCut
-                                                               : placeBeside(*edge.second, straight, line);
+  return at && liesOnCutTurn(at->getPoint(), side, line) ? CutMarkZone::CrossesCut
+                                                         : placeBeside(*edge.second, straight, line);
 }
 
 RunAtMark::Zone RunAtMark::classifySupportFace(ElementId supportId, CutLine::Enum line, const Face& face) const {
@@ -268,8 +253,8 @@ RunAtMark::Zone RunAtMark::classifySupportFace(ElementId supportId, CutLine::Enu
   Arr<XYZ> points;
   if (const auto crossing = intersectLoopWithLoopPair(straight, outline, true, true))
     for (const CurveLoopPosition& at : crossing->allOn3DLoop) points.append(at.getPoint());
-  return crossesAtCut(points, findSupportRange(supportId)->side, line) ? CutMarkZone::CrossesCut
-                                                                       : placeBeside(*outline.second, straight, line);
+  return crossesAtCut(points, findSupport(supportId)->side, line) ? CutMarkZone::CrossesCut
+                                                                  : placeBeside(*outline.second, straight, line);
 }
 
 std::optional<CutLinePair> RunAtMark::cutSupportLoops(ElementId supportId, SupportBoundary::Enum boundary) const {
@@ -281,7 +266,7 @@ std::optional<CutLinePair> RunAtMark::cutSupportBoundaryAtCutLine(ElementId supp
                                                                   CutLine::Enum line) const {
   const Zone zone = classifySupportBoundary(supportId, boundary, line);
   if (!zone) return {};
-  const CurveLoopPair& edge = findSupportRange(supportId)->support->getSideCurves(boundary);
+  const CurveLoopPair& edge = findSupport(supportId)->support->getSideCurves(boundary);
   if (!edge.isValid()) return {};
   if (zone == CutMarkZone::BeforeCut) return CutLinePair{edge.clone(), nullptr};
   if (zone == CutMarkZone::AfterCut) return CutLinePair{nullptr, edge.clone()};
@@ -315,7 +300,7 @@ std::optional<CutPieces<Face>> RunAtMark::splitWoundTop(ElementId supportId, con
 
 std::optional<CutPieces<Face>> RunAtMark::splitGeometryByCutLines(ElementId supportId, const Face& face) const {
   if (!face.isPlanar() && classifySupport(supportId) == CutMarkZone::CrossesCut) {
-    const Arr<const Face*> tops = findSupportRange(supportId)->support->getUpwardFaces();
+    const Arr<const Face*> tops = findSupport(supportId)->support->getUpwardFaces();
     if (std::ranges::count(tops, false, &Face::isPlanar) == 1) return splitWoundTop(supportId, face);
   }
   return m_mark.cutAtBothLines([&](CutLine::Enum line) {
@@ -324,15 +309,17 @@ std::optional<CutPieces<Face>> RunAtMark::splitGeometryByCutLines(ElementId supp
 }
 
 bool RunAtMark::runsAlongAtCut(const SupportGeomInfo& support, int side) const {
-  if (!m_cutLines[CutLine::Primary]) return false;
-  const CurveLoopPosition& cut = m_cutLines[CutLine::Primary]->atCut[side];
-  const XYZ crossing = cut.getPoint(), along = atHeight(cut.getTangent(), 0);
-  return std::ranges::any_of(std::array{SupportBoundary::Left, SupportBoundary::Right}, [&](int edge) {
-    const CurveLoop* loop = support.getSideCurves(edge).first.get();
-    const GCurve* nearest = loop ? findNearestCurveByPoint(*loop, crossing) : nullptr;
+  const auto runsAlong = [](const CurveLoopPair& edge, const CurveLoopPosition& boundary) {
+    const XYZ crossing = boundary.getPoint();
+    const GCurve* nearest = edge.first ? findNearestCurveByPoint(*edge.first, crossing) : nullptr;
     if (!nearest) return false;
     const CurveNearest foot = nearest->closestPoint(atHeight(crossing, nearest->getEnd(0).z), false);
     return foot.distance < drawingTolerance &&
-           findDrawnSense(nearest->unitTangent(foot.param), along, nearest->approxLength()) != 0;
+           findDrawnSense(nearest->unitTangent(foot.param), atHeight(boundary.getTangent(), 0),
+                          nearest->approxLength()) != 0;
+  };
+  return std::ranges::any_of(m_cutLines, [&](const std::optional<CutLineCrossings>& line) {
+    return line && (runsAlong(support.getLeftSideCurves(), line->atCut[side]) ||
+                    runsAlong(support.getRightSideCurves(), line->atCut[side]));
   });
 }

@@ -9,9 +9,9 @@ class SupportGeomInfo;
 // Where something lies along a run, against its cut mark or against one line of it.
 enum class CutMarkZone { AfterCut, BeforeCut, CrossesCut, BetweenCuts };
 
-// Knows where the cut lines, nosings, risers and supports of a run meet its boundaries, and by that sorts and divides
-// them at the cut mark. Places along the boundary tell the turns of a spiral apart, which a plan alone does not. Run
-// and mark are borrowed. Every answer is none where it cannot be told.
+// Sorts and divides the nosings, risers, treads and supports of a run at its cut mark. Places along the boundaries of
+// the run decide, which tell the turns of a spiral apart; a plan alone does not. Run, mark and supports are borrowed.
+// Every answer is none where it cannot be told.
 class CutMarkRunBoundaryIntersectionInfo {
  public:
   using Zone = std::optional<CutMarkZone>;
@@ -50,18 +50,16 @@ class CutMarkRunBoundaryIntersectionInfo {
     std::array<Arr<CurveLoopPosition>, 2> onAllTurns;
     std::array<CutLinePair, 2> sides;  // the boundaries before and behind it
   };
-  struct SupportRunBoundaryRange {
+  struct SupportAtSide {
     const SupportGeomInfo* support;
     int side;
-    CurveLoopPosition start, end;
   };
 
   std::optional<CutLineCrossings> findCrossings(CutLine::Enum line) const;
   std::vector<OnBothSides> findEnds(Lines family) const;
-  void addSupportRange(const SupportGeomInfo& support, int side);
   // Along that boundary of the run, where the mark crosses it.
   bool runsAlongAtCut(const SupportGeomInfo& support, int side) const;
-  const SupportRunBoundaryRange* findSupportRange(ElementId supportId) const;
+  const SupportAtSide* findSupport(ElementId supportId) const;
   Arr<const CurveLoop*> getLines(Lines family) const;
   const OnBothSides* endsOf(Lines family, int index) const;
   // Where turns lie over each other.
@@ -83,5 +81,5 @@ class CutMarkRunBoundaryIntersectionInfo {
   const CutMark& m_mark;
   std::array<std::optional<CutLineCrossings>, 2> m_cutLines;
   std::vector<OnBothSides> m_nosingEnds, m_riserEnds;
-  std::map<ElementId, SupportRunBoundaryRange> m_supports;
+  std::map<ElementId, SupportAtSide> m_supports;
 };

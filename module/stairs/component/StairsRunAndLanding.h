@@ -271,10 +271,10 @@ class StairsRunAndLanding : public Element {
   Err generateFillerGeom(GeomGenerator* pGG, int tread, double frontOffset, double rearOffset, double riserTan,
                          Owner<Geometry>& out);
   // Pieces of the cutter of a run, added to a geometry whose generator names their faces. The underside of a winder
-  // goes on to the elevations that are given.
+  // goes on to the elevations that are given, and its corners lie on the sides next to them.
   Err createSteppedCutterGeom(const StairsRunInfo& record, Owner<Geometry>& cutter, SharedSides& sides) const;
   Err generateWinderUnderside(Owner<Geometry>& out, const double* below, const double* above, ElementId material,
-                              bool risersOnly) const;
+                              bool risersOnly, const SharedSides& sides) const;
 
   // -- Supports (ComponentSupports.cpp). A support hangs on one curve of the support path loops, named by the curve's
   // id, its tag.

@@ -70,8 +70,8 @@ const Geometry* StairsRunAndLanding::getFillerGeom() const {
 }
 
 Err StairsRunAndLanding::generateWinderUnderside(Owner<Geometry>& out, const double* below, const double* above,
-                                                 ElementId material, bool risersOnly) const {
-  return generateWinderUndersideGeom(this, as<StairsRun>(this), out, below, above, material, risersOnly);
+                                                 ElementId material, bool risersOnly, const SharedSides& sides) const {
+  return generateWinderUndersideGeom(this, as<StairsRun>(this), out, below, above, material, risersOnly, sides);
 }
 
 // -- One tread

@@ -507,7 +507,7 @@ class CutterBuilder {
     const bool risersOnly = !piece.record.run()->isWinderRun();
     Owner<Geometry> solid = m_build.newGeometry();
     if (piece.record.component.generateWinderUnderside(solid, below ? &*below : nullptr, above ? &*above : nullptr,
-                                                       style.material, risersOnly) != ErrCode::ok)
+                                                       style.material, risersOnly, m_sides) != ErrCode::ok)
       return nullptr;
     hideEdgesBetweenTangentFaces(*solid, nullptr, smoothAngle);
     return solid;

@@ -60,6 +60,15 @@ class Ramps : public testing::Test {
     sketch().run(GArc({}, 24 / std::abs(turn), {1, 0, 0}, {0, sense, 0}, sense, sense + std::abs(turn)));
   }
 
+  ElementId addBarsAtCorners() {
+    auto& type = *document.get<BaseRailingAttr>(defaultRailingType(document));
+    const ElementId bar = addBarSymbol(document, FamilySymbol::balusterCategory, "bar");
+    type.getPostPattern()->acquireCornerPost(makeOwner<BalusterInfo>(bar, "", BalusterInfo::getReferenceIdForHost(),
+                                                                     BalusterInfo::getReferenceIdForTopRail(),
+                                                                     Arr<double>{0}, 0, 0, 0, true));
+    return bar;
+  }
+
   void finish() {
     ASSERT_EQ(sketch().finish(), ErrCode::ok);
     regenerate();
@@ -168,11 +177,7 @@ TEST_F(Ramps, BalustersOfOneLineOverRunsAndALandingStandOnEach) {
 }
 
 TEST_F(Ramps, ABarWhereTheRailTurnsLevelEndsUnderTheSlope) {
-  auto& type = *document.get<BaseRailingAttr>(defaultRailingType(document));
-  const ElementId bar = addBarSymbol(document, FamilySymbol::balusterCategory, "bar");
-  type.getPostPattern()->acquireCornerPost(makeOwner<BalusterInfo>(bar, "", BalusterInfo::getReferenceIdForHost(),
-                                                                   BalusterInfo::getReferenceIdForTopRail(),
-                                                                   Arr<double>{0}, 0, 0, 0, true));
+  const ElementId bar = addBarsAtCorners();
   sketch().run(GLine({0, 0, 0}, {8, 0, 0}));
   sketch().run(GLine({12, 0, 0}, {28, 0, 0}));
   finish();
@@ -191,6 +196,31 @@ TEST_F(Ramps, ABarWhereTheRailTurnsLevelEndsUnderTheSlope) {
     ASSERT_EQ(transformElements(document, {rampId}, turn), ErrCode::ok);
     regenerate();
     middle = turn.transformPoint(middle);
+  }
+}
+
+// Both flights pass under it, and both rails over it.
+TEST_F(Ramps, ABarAtTheTurnWithoutAWellIsCutToTheLowerFlight) {
+  const ElementId bar = addBarsAtCorners();
+  sketch().run(GLine({0, 0, 0}, {8, 0, 0}));
+  sketch().run(GLine({8, 3, 0}, {-8, 3, 0}));
+  finish();
+  Trf turn;
+  turn.setToRotation(zAxis, 0.3);
+  XYZ corner(8, 1.5, 0);
+  for (int i = 0; i < 6; ++i) {
+    int found = 0;
+    for (const BaseRailing* railing : document.all<BaseRailing>())
+      for (const Baluster& each : balustersOf(*railing, bar))
+        if (vecDist(atHeight(each.foot, 0), corner) < 1e-6) {
+          ++found;
+          EXPECT_NEAR(each.topAngle, std::atan(1 / 12.), 1e-6) << i;
+          EXPECT_NEAR(each.bottomAngle, std::atan(1 / 12.), 1e-6) << i;
+        }
+    EXPECT_EQ(found, 1) << i;
+    ASSERT_EQ(transformElements(document, {rampId}, turn), ErrCode::ok);
+    regenerate();
+    corner = turn.transformPoint(corner);
   }
 }
 
@@ -304,6 +334,11 @@ TEST(RampPieces, NeverClimbDownAndKnowTheirShapes) {
   EXPECT_NEAR(makeRampRun(first, GLine({0, 5, 0}, {0, 8, 0}))->getRunLength(), 2.5 * pi, 1e-9);
   EXPECT_TRUE(RampLandingRunGeometryParams(first, GLine({0, 4, 0}, {0, 1, 0})).isSkipped());
   EXPECT_NEAR(makeRampRun(first, GLine({1e-6, 5, 0}, {0, 8, 0}))->getRunLength(), 2.5 * pi, 1e-5);
+
+  // Nearly half a turn about (0, 4), in rounded points.
+  const XYZ ahead(std::sin(0.03), std::cos(0.03), 0), centre(0, 4, 0);
+  const auto turning = makeRampRun(first, GLine(centre + ahead, centre + ahead * 4 + XYZ(3e-5, 0, 0)));
+  EXPECT_NEAR(turning->getHeightAtPoint({1, 4, 0}, 1, nullptr), 2.5 * pi / 2, 1e-4);
 
   RampPieces pieces;
   EXPECT_FALSE(pieces.climb(0, 1, 0.1));

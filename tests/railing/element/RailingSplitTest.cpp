@@ -239,6 +239,31 @@ TEST_F(OlderStairsTest, PiecesOfARailingStayWhereItWas) {
   }
 }
 
+TEST_F(OlderStairsTest, ARailingDrawnAHairBesideTheStairsLiesOnIt) {
+  defaultRailingType(document);
+  sketch().run(GLine({0, 0, 0}, {5, 0, 0}));
+  finish();
+  transaction.commit();
+  for (const int side : {0, 1}) {
+    BaseRailing& railing = *document.all<BaseRailing>()[side];
+    const auto showHeights = [&] {
+      const OwnerArr<GCurve> rail = document.get<ContinuousRail>(railing.getTopRail())->getPath();
+      return AString::format("%.2f %.2f", rail[0]->getEnd(0).z, rail.back()->getEnd(1).z);
+    };
+    const AString before = showHeights();
+    for (const double aside : {-0.002, 0.002}) {
+      CurveLoop path;
+      for (const Owner<GCurve>& curve : railing.getPath()) path.appendCopy(*curve);
+      path.move({0, aside, 0});
+      Transaction edit(&document, "path");
+      railing.setPath(&path);
+      ASSERT_EQ(edit.commit(), TransactionStatus::Committed);
+      EXPECT_EQ(showHeights(), before) << side << " " << aside;
+      document.undo();
+    }
+  }
+}
+
 TEST(RailingSplit, ARailOverALandingIsNotTakenForTheNextFlight) {
   HouseWithRailings house({.turns = {FlightPlan::Left}, .height = 4});
   for (int side : {0, 1}) {

@@ -109,6 +109,31 @@ TEST_P(FlightsAsHostTest, APieceOfAPathStaysWhereItWas) {
   expectPiecesWhereTheWholeLies(house.stairs());
 }
 
+// As hands draw it: up to an eighth of an inch before the riser or behind it.
+TEST_P(FlightsAsHostTest, AJointBesideARiserLeavesThePathWhereItWas) {
+  House house(GetParam());
+  house.scope->commit();
+  for (const Owner<CurveLoop>& path : house.stairs().getStairsRailingPaths())
+    for (const bool flipped : {false, true})
+      for (int joint = 1; joint < path->numCurves(); ++joint)
+        for (const double beyond : {-0.01, 0.01}) {
+          CurveLoop sketch = inPlan(*path);
+          if (flipped) sketch.flip();
+          GLine &before = *as<GLine>(sketch.getCurve(joint - 1)), &after = *as<GLine>(sketch.getCurve(joint));
+          if (findDrawnSenseAtJoint(before, after) != 1) continue;
+          const CurveLoop exact = layOn(house.stairs(), sketch);
+          before.extendEnd(1, beyond);
+          after.extendEnd(0, -beyond);
+          const CurveLoop laid = layOn(house.stairs(), sketch);
+          for (const Owner<GCurve>& curve : exact.getCurveArray()) {
+            double off = 1e30;
+            for (const Owner<GCurve>& piece : laid.getCurveArray())
+              off = std::min(off, piece->closestPoint(curve->evaluate(0.5, true), false).distance);
+            EXPECT_LT(off, 0.01) << joint << " " << beyond << ": " << show(laid) << ", before " << show(exact);
+          }
+        }
+}
+
 TEST_P(FlightsAsHostTest, OlderRailingsGetLinesBetweenTheSameHeights) {
   House house(GetParam());
   house.scope->commit();
@@ -250,6 +275,16 @@ TEST_F(StairsHostTest, WithoutAWellTheInnerPathClimbsBothFlights) {
             "(5,1.5,3)-(0,1.5,0.5)");
 }
 
+// Beyond the foot of the lower flight only the upper one lies beside the line.
+TEST_F(StairsHostTest, WithoutAWellALineStaysOnTheLowerFlightBesideALongerOne) {
+  const ElementId first = addRun({0, 0, 0}, {5, 0, 0}).getId(), second = addRun({5, 3, 3}, {-3, 3, 3}).getId();
+  edit([&] { StairsLanding::createAutomaticLanding(&document, first, second); });
+  scope->commit();
+  EXPECT_EQ(show(layOn(*stairs, polyline({{-3, 1.5, 0}, {5, 1.5, 0}}))), "(-3,1.5,0)-(-1,1.5,0)-(5,1.5,3)");
+  EXPECT_EQ(show(layOn(*stairs, polyline({{-3, 1.5, 0}, {5, 1.5, 0}, {1, 1.5, 0}}))),
+            "(-3,1.5,0)-(-1,1.5,0)-(5,1.5,3) (5,1.5,3.5)-(1,1.5,5.5)");
+}
+
 TEST_F(StairsHostTest, AWinderKeepsNearItsNosings) {
   addWinder(16, 3, false);
   scope->commit();
@@ -269,6 +304,14 @@ TEST_F(StairsHostTest, APieceOverTheLastTreadStaysOnTheNosings) {
   scope->commit();
   expectPiecesWhereTheWholeLies(*stairs);
   expectPiecesWhereTheWholeLies(*stairs, polyline({{0, 1, 0}, {5, 1, 0}}));
+}
+
+// A guard at the foot, which ends under the other leg.
+TEST_F(StairsHostTest, ALineAcrossTheWellOfAWinderIsLevel) {
+  addWinder(16, 3, false);
+  scope->commit();
+  EXPECT_EQ(show(layOn(*stairs, polyline({{-1.5, 0, 0}, {5.5, 0, 0}}))), "(-1.5,0,0.5)-(5.5,0,0.5)");
+  EXPECT_EQ(show(layOn(*stairs, polyline({{5.5, 0, 0}, {-1.5, 0, 0}}))), "(5.5,0,0.5)-(-1.5,0,0.5)");
 }
 
 TEST_F(StairsHostTest, AWinderRoundAPoint) {

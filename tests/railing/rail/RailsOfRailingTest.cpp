@@ -88,6 +88,10 @@ TEST_F(RailTest, OnlyAnUnlockedRailCanBeDeletedAndItStaysAway) {
 
   edit([&] { railing().reset(); });
   EXPECT_EQ(path(), "(0,0,4)-(10,0,4)-(10,6,4)");
+  edit([&] { setPositionLocked(rail(), false); });
+  edit([&] { EXPECT_TRUE(deletePicks(document, {Pick(rail().getId())})); });
+  edit([&] { railing().setLockedByRailing(RailIndex::Top, true); });
+  ASSERT_TRUE(railing().getTopRail().isValid()) << "locking forgets the deletion";
   edit([&] { EXPECT_TRUE(deletePicks(document, {Pick(railingId)})); });
   EXPECT_TRUE(document.all<ContinuousRail>().empty());
   EXPECT_TRUE(document.all<CurveElem>().empty());

@@ -40,6 +40,8 @@ TEST(RailPathLoops, LoseTheCurvesThatMitresConsume) {
       {{{{0, 0, 0}, {4, 0, 0}, {4, 0, 1}, {8, 0, 3}}}, "(0,0,0)-(4,0,0)-(4,0,1)-(8,0,3)"},
       {{{{0, 0, 0}, {4, 0, 0}}, {{4, 0, 0}, {4, -0.05, 0}}}, "(0,0,0)-(4,0,0)"},
       {{{{0, 0, 0}, {4, 0, 0}, {4, 0, -0.05}}}, "(0,0,0)-(4,0,0)"},
+      {{{{0, 0, 0}, {0, 4, 0}, {0, 4, -0.15}}}, "(0,0,0)-(0,4,0)"},
+      {{{{0, 0, 0}, {4, 0, 0}, {0, 1e-6, 0}}}, "(0,0,0)-(4,0,0)-(0,0,0)"},  // back over its own line
       {{{{0, 0, 0}, {4, 0, 0}}, {{4, 0, 1}, {8, 0, 1}}}, "(0,0,0)-(4,0,0) | (4,0,1)-(8,0,1)"},
       {{{{0, 0, 0}, {0.01, 0, 0}}}, "(0,0,0)-(0.01,0,0)"},
   };
@@ -71,6 +73,7 @@ TEST(RailPathLoops, KeepAShortCurveAtASharpCornerBehindAFlight) {
   for (const bool connect : {false, true}) {
     OwnerArr<CurveLoop> loops = loopsThrough({{{0, 0, 0}, {1.64, 0, 1.16}, {1.784, 0, 1.16}, {1.565, 0.411, 1.16}}});
     removeCurvesConsumedByJoins({-0.075, 0.075, -0.15, 0}, loops, nullptr, connect);
+    removeShortCurvesFromLoops(0.15, {-0.075, 0.075, -0.15, 0}, loops, nullptr);
     EXPECT_EQ(loops[0]->numCurves(), 3) << connect;
   }
 }
@@ -117,7 +120,7 @@ TEST(RailPathLoops, KeepAShortCurveThatJoinsItsNeighbours) {
 
   const std::string ring = "(0,0,0)-(0.1,0,0)-(4,4,0)-(0,0,0)";
   loops = loopsThrough({{{0, 0, 0}, {0.1, 0, 0}, {4, 4, 0}, {0, 0, 0}}});
-  removeShortCurvesFromLoops(0.2, {}, loops, nullptr);
+  removeShortCurvesFromLoops(0.2, {-0.1, 0.1, -0.2, 0}, loops, nullptr);
   EXPECT_EQ(showAll(loops), ring);
 }
 
@@ -174,6 +177,20 @@ TEST(RailFillets, RoundCornersInPlanInHeightAndOnSlopes) {
     EXPECT_TRUE(addFilletsToRailPath(loops, {}, 1, {-0.1, 0.1, -0.2, 0}).failures.empty());
     EXPECT_EQ(showAll(loops), expected);
   }
+}
+
+// Behind a round landing, in a drawing, the offsets of the two may meet by chance.
+TEST(RailFillets, LeaveTheBendInHeightBehindALevelArc) {
+  for (const double side : {1, -1})
+    for (const double askew : {-1e-4, -1e-5, 0., 1e-5, 1e-4}) {
+      OwnerArr<CurveLoop> loops = loopsThrough({{{1, side * -4., -2}, {1, 0, 0}}});
+      loops[0]->append(levelArc({}, 1, 0, side * 2));
+      const XYZ end = loops[0]->last()->getEnd(1), ahead = loops[0]->last()->unitTangent(1, true);
+      loops[0]->append(makeOwner<GLine>(end, end + (ahead + vecCross(zAxis, ahead) * askew) * 4 + zAxis * 2));
+      const std::string path = showAll(loops);
+      addFilletsToRailPath(loops, {}, 0.25, {-0.1, 0.1, -0.2, 0});
+      EXPECT_EQ(showAll(loops), path) << side << " " << askew;
+    }
 }
 
 TEST(RailFillets, FollowTheirJoinInfosAndReportWhatDoesNotFit) {

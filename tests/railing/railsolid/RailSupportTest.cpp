@@ -120,6 +120,8 @@ TEST_F(RailSupportTest, AMovedOrDeletedOneStaysSoThroughEdits) {
   EXPECT_EQ(places(), "2.5 10 - - 12.5 15 17.5") << "the fourth would stand on the second";
   setLocked(1, true);
   EXPECT_EQ(places(), "2.5 5 - 10 12.5 15 17.5");
+  rail().setSupportLockedByRail(2, true);
+  EXPECT_EQ(places(), "2.5 5 7.5 10 12.5 15 17.5") << "locking forgets the deletion";
   railType.setSupportTypeId(invalidElementId);
   EXPECT_EQ(places(), "");
 }

@@ -6,6 +6,8 @@
 #include "fixtures/OpenStairs.h"
 #include "fixtures/Solids.h"
 #include "stairs/landing/StairsLanding.h"
+#include "stairs/landing/StairsLandingType.h"
+#include "stairs/run/StairsRunType.h"
 #include "stairs/solid/StairsTriserSymbol.h"
 #include "stairs/support/StairsSupport.h"
 
@@ -17,8 +19,18 @@ struct Stairs {
   std::vector<std::array<XYZ, 2>> flights;
   std::vector<XYZ> outline = {};  // of a landing that is drawn at the top of the first flight; else it is automatic
   int drawnFlight = -1;
-  double lastWidth = 3;  // of the last flight; the others are 3 wide
+  double width = 3, lastWidth = width;  // of the last flight, which may differ
 };
+
+struct Construction {
+  const char* name;
+  StairsConstructionMethod::Enum method;
+  double steppedDepth = 0;  // 0: the default depth with a smooth underside
+};
+const Construction assembled{"assembled", StairsConstructionMethod::Assembled},
+    cast{"cast in place", StairsConstructionMethod::CastInPlace}, precast{"precast", StairsConstructionMethod::Precast},
+    stepped{"stepped", StairsConstructionMethod::CastInPlace, 0.5},
+    deeplyStepped{"deeply stepped", StairsConstructionMethod::CastInPlace, 1.15};
 
 // Turned about the origin and rounded to a grid; in exact numbers without one.
 struct Drawing {
@@ -36,15 +48,21 @@ using Portrait = std::map<std::string, double>;
 
 class BuiltStairs : public OpenStairsTest {
  public:
-  BuiltStairs(const Stairs& plan, StairsConstructionMethod::Enum method, const Drawing& drawing) {
+  BuiltStairs(const Stairs& plan, const Construction& with, const Drawing& drawing) {
     for (const StairsType* other : document.all<StairsType>())
-      if (other->getConstructionMethod() == method && other != &type()) {
+      if (other->getConstructionMethod() == with.method && other != &type()) {
         Transaction transaction(&document, "type");
         auto* chosen = document.get<StairsType>(other->getId());
         chosen->setMaxRiserHeight(0.5);
         chosen->setMinTreadDepth(1);
         chosen->setMinRunWidth(3);
         stairs->changeTypeId(other->getId());
+        if (with.steppedDepth > 0) {
+          auto& run = *document.get<StairsRunType>(chosen->getRunTypeId());
+          run.setUndersideSurfaceType(StairsUndersideSurfaceType::Stepped);
+          run.setStructuralDepth(with.steppedDepth);
+          document.get<StairsLandingType>(chosen->getLandingTypeId())->setThickness(with.steppedDepth);
+        }
         transaction.commit();
         break;
       }
@@ -54,7 +72,8 @@ class BuiltStairs : public OpenStairsTest {
       edit([&] {
         const auto& [from, to] = plan.flights[i];
         StairsRun& run = *(isDrawn ? sketch(from, to, drawing) : draw(from, to, drawing));
-        if (i + 1 == plan.flights.size() && plan.lastWidth != 3) run.setActualRunWidthForAPI(plan.lastWidth);
+        const double width = i + 1 == plan.flights.size() ? plan.lastWidth : plan.width;
+        if (width != run.getActualRunWidth()) run.setActualRunWidthForAPI(width);
         runs.push_back(run.getId());
       });
     }
@@ -170,30 +189,29 @@ const std::vector<Stairs> allStairs{
      {{XYZ(0, 0, 0), XYZ(7, 0, 0)}, {XYZ(9, 1, 4), XYZ(9 + 11 * std::sqrt(0.5), 1 + 11 * std::sqrt(0.5), 4)}}},
     {"three flights",
      {{XYZ(0, 0, 0), XYZ(5, 0, 0)}, {XYZ(7, 1.5, 3), XYZ(7, 6.5, 3)}, {XYZ(5.5, 8, 6), XYZ(-1.5, 8, 6)}}},
-    {"L with a wider flight", {{XYZ(0, 0, 0), XYZ(7, 0, 0)}, {XYZ(9, 1.5, 4), XYZ(9, 12.5, 4)}}, {}, -1, 4},
-    {"L with a narrower flight", {{XYZ(0, 0, 0), XYZ(7, 0, 0)}, {XYZ(8.3, 1.5, 4), XYZ(8.3, 12.5, 4)}}, {}, -1, 2.6},
-    {"in line with a wider flight", {{XYZ(0, 0, 0), XYZ(7, 0, 0)}, {XYZ(10, 0, 4), XYZ(21, 0, 4)}}, {}, -1, 4},
-    {"U with a wider flight", {{XYZ(0, 0, 0), XYZ(7, 0, 0)}, {XYZ(7, 4, 4), XYZ(-4, 4, 4)}}, {}, -1, 4},
+    {"three wide flights",
+     {{XYZ(0, 0, 0), XYZ(5, 0, 0)}, {XYZ(8.28, 3.28, 3), XYZ(8.28, 8.28, 3)}, {XYZ(14.84, 12, 6), XYZ(21.84, 12, 6)}},
+     {},
+     -1,
+     6.56},
+    {"L with a wider flight", {{XYZ(0, 0, 0), XYZ(7, 0, 0)}, {XYZ(9, 1.5, 4), XYZ(9, 12.5, 4)}}, {}, -1, 3, 4},
+    {"L with a narrower flight", {{XYZ(0, 0, 0), XYZ(7, 0, 0)}, {XYZ(8.3, 1.5, 4), XYZ(8.3, 12.5, 4)}}, {}, -1, 3, 2.6},
+    {"in line with a wider flight", {{XYZ(0, 0, 0), XYZ(7, 0, 0)}, {XYZ(10, 0, 4), XYZ(21, 0, 4)}}, {}, -1, 3, 4},
+    {"U with a wider flight", {{XYZ(0, 0, 0), XYZ(7, 0, 0)}, {XYZ(7, 4, 4), XYZ(-4, 4, 4)}}, {}, -1, 3, 4},
     {"drawn flight", {{XYZ(0, 0, 0), XYZ(7, 0, 0)}, {XYZ(7, 3.5, 4), XYZ(-4, 3.5, 4)}}, {}, 0},
 };
 
-const char* nameOf(StairsConstructionMethod::Enum method) {
-  return method == StairsConstructionMethod::Assembled     ? "assembled"
-         : method == StairsConstructionMethod::CastInPlace ? "cast in place"
-                                                           : "precast";
-}
-
-void expectAsMeant(StairsConstructionMethod::Enum method, const std::vector<double>& angles,
+void expectAsMeant(const Construction& with, const std::vector<double>& angles,
                    const std::vector<double>& millimetres) {
   for (const Stairs& plan : allStairs) {
-    const Portrait meant = BuiltStairs(plan, method, {}).portray();
+    const Portrait meant = BuiltStairs(plan, with, {}).portray();
     for (const double degrees : angles)
       for (const double mm : millimetres) {
         const double grid = mm / 304.8;
-        SCOPED_TRACE(testing::Message() << nameOf(method) << ", " << plan.name << ", " << degrees << " degrees, to "
-                                        << mm << " mm");
+        SCOPED_TRACE(testing::Message() << with.name << ", " << plan.name << ", " << degrees << " degrees, to " << mm
+                                        << " mm");
         try {
-          const BuiltStairs drawn(plan, method, {degrees * pi / 180, grid});
+          const BuiltStairs drawn(plan, with, {degrees * pi / 180, grid});
           EXPECT_EQ(findDifferences(drawn.portray(), meant, 0.002 + 40 * grid), "");
         } catch (const std::exception& failure) {
           ADD_FAILURE() << failure.what();
@@ -206,10 +224,12 @@ void expectAsMeant(StairsConstructionMethod::Enum method, const std::vector<doub
 
 // ROUNDED_STAIRS=all tries other angles, grids and types too.
 TEST(RoundedStairs, AreTheOnesThatWereMeant) {
-  if (!std::getenv("ROUNDED_STAIRS")) return expectAsMeant(StairsConstructionMethod::Assembled, {17}, {0.01, 0.3});
-  for (const auto method :
-       {StairsConstructionMethod::Assembled, StairsConstructionMethod::CastInPlace, StairsConstructionMethod::Precast})
-    expectAsMeant(method, {0, 11, 17, 32, 61, 133}, {0.001, 0.01, 0.1, 0.3});
+  if (!std::getenv("ROUNDED_STAIRS")) {
+    expectAsMeant(assembled, {17}, {0.01, 0.3});
+    return expectAsMeant(stepped, {17}, {0.1});
+  }
+  for (const Construction& with : {stepped, deeplyStepped, cast, precast, assembled})
+    expectAsMeant(with, {0, 11, 17, 32, 61, 133}, {0.001, 0.01, 0.1, 0.3});
 }
 
 // By a millimetre or less over its length.
@@ -217,7 +237,7 @@ TEST(RoundedStairs, AUWithoutAWellHasALandingWhereOneFlightIsSkew) {
   for (const auto& [start, end] : {std::pair(3., 3.003), {3.002, 3.}, {3., 2.998}, {2.999, 3.}, {3., 3.0001}}) {
     SCOPED_TRACE(testing::Message() << start << " to " << end);
     const Stairs plan{"", {{XYZ(0, 0, 0), XYZ(7, 0, 0)}, {XYZ(7, start, 4), XYZ(-4, end, 4)}}};
-    EXPECT_NO_THROW(BuiltStairs(plan, StairsConstructionMethod::Assembled, {}));
+    EXPECT_NO_THROW(BuiltStairs(plan, assembled, {}));
   }
 }
 

@@ -390,12 +390,14 @@ TEST_F(WinderRunTest, ItsInnerSupportPathFollowsTheRisers) {
     int numLegs, numRisers;
     StairsWinderStyle::Enum style;
     double radius;
+    double onLegs = 0.5;  // so many risers it may lie beside one there
   } cases[] = {{2, 20, StairsWinderStyle::SinglePoint, 0.59},
                {2, 17, StairsWinderStyle::SinglePoint, 0.59},
                {3, 20, StairsWinderStyle::SinglePoint, 0.59},
                {3, 17, StairsWinderStyle::Balanced, 0.3},
-               {3, 15, StairsWinderStyle::SinglePoint, 0}};
-  for (const auto& [numLegs, numRisers, style, radius] : cases) {
+               {3, 27, StairsWinderStyle::Balanced, 0},
+               {3, 15, StairsWinderStyle::SinglePoint, 0, 0.75}};  // three stand nearly in one place
+  for (const auto& [numLegs, numRisers, style, radius, onLegs] : cases) {
     SCOPED_TRACE(testing::Message() << numLegs << " legs, " << numRisers << " risers, radius " << radius);
     StairsRun& run = addWinder(numRisers, numLegs, true, style);
     edit([&, radius = radius] {
@@ -411,7 +413,7 @@ TEST_F(WinderRunTest, ItsInnerSupportPathFollowsTheRisers) {
         const XYZ riser = atHeight(risers[static_cast<std::size_t>(i)][0], run.getHeightAtRiserNew(i));
         const auto nearest = closestPointsOnCurves(*curve, GLine(riser, riser + zAxis));
         if (!nearest || nearest->distance > 1e-6) continue;
-        EXPECT_NEAR(nearest->height, riser.z, isOnFillet ? 0.12 : run.getActualRiserHeight()) << i;
+        EXPECT_NEAR(nearest->height, riser.z, isOnFillet ? 0.12 : run.getActualRiserHeight() * onLegs) << i;
         ++(isOnFillet ? numOnFillets : numOnLegs);
       }
     EXPECT_EQ(numOnFillets > 0, radius > 0);

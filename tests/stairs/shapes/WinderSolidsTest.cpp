@@ -71,7 +71,7 @@ TEST_F(WinderSolidsTest, TheUndersideLiesEquallyDeepUnderEachRiserAndGoesOnToIts
       auto slab = makeOwner<Geometry>();
       slab->setGeomGenerator(&names);
       const double below = -3, above = run.getTopElevation();
-      ASSERT_EQ(run.generateWinderUnderside(slab, &below, &above, {}, risersOnly), ErrCode::ok);
+      ASSERT_EQ(run.generateWinderUnderside(slab, &below, &above, {}, risersOnly, {}), ErrCode::ok);
       EXPECT_EQ(slab->numSolids(), 1);
       EXPECT_NEAR(slab->computeBBox()->getMin().z, below, 1e-6);
       const auto depthAt = [&](std::size_t i) {

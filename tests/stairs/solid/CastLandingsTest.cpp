@@ -81,6 +81,16 @@ TEST_F(CastBodies, ASpiralWithASteppedBottomBeginsAtItsLanding) {
   expectOneMassUnderAllTreads();
 }
 
+TEST_F(CastBodies, ADeepSpiralDoesNotHangBelowTheThinLandingBeforeIt) {
+  cast({.name = "thin landing", .thickness = 0.3, .depth = 1});
+  const StairsRun &lower = addRun({4, -9, 0}, {4, -3, 0}), &spiral = addSpiral(4, 2, Justification::Center, 3.5);
+  ElementId landing;
+  edit([&] { landing = StairsLanding::createAutomaticLanding(&document, lower.getId(), spiral.getId()).front(); });
+  expectOneMassUnderAllTreads();
+  const double slab = document.get<StairsLanding>(landing)->getTreadThickness() + 0.3;
+  EXPECT_NEAR(bodyOf(spiral).computeBBox()->getMin().z, lower.getTopElevation() - slab, 1e-6);
+}
+
 TEST_F(CastBodies, AreWholeWithASteppedBottomInRoundedPoints) {
   cast({"stepped"});
   edit([&] { makeStepped(); });

@@ -247,8 +247,8 @@ TEST_F(CurvedSupports, ACarriageOfAWinderIsOneBodyUnderAllItsTreads) {
     useCarriages(turnsLeft, !turnsLeft, false);
     inner[turnsLeft] = volumesOfBeams(addWinder(19, 3, turnsLeft), !turnsLeft);
   }
-  ASSERT_EQ(inner[0].size(), 3);
-  for (std::size_t i = 0; i < 3; ++i) EXPECT_NEAR(inner[0][i], inner[1][i], 1e-3) << i;
+  ASSERT_EQ(inner[0].size(), 5) << "the outer legs bend";
+  for (std::size_t i = 0; i < 5; ++i) EXPECT_NEAR(inner[0][i], inner[1][i], 1e-3) << i;
 
   useCarriages(true, false, true);
   StairsRun& run = addWinder(17, 3, true);
@@ -373,4 +373,34 @@ TEST_F(CurvedSupports, AStringerOfAWinderHasNoGapBeforeItsFillet) {
   const UnitedSupports stringer(*stairs);
   EXPECT_EQ(stringer.pieces, 1);
   EXPECT_NEAR(stringer.overlap, 0, 1e-3);
+}
+
+// Where risers crowd towards the corners, the stringer bends with them.
+TEST_F(CurvedSupports, TheInnerTreadsOfAWinderEndInTheirStringer) {
+  constexpr double within = 0.03, tolerance = 0.06;
+  for (const auto& [numRisers, style] :
+       {std::pair(14, StairsWinderStyle::Balanced), {20, StairsWinderStyle::Balanced}, {27, StairsWinderStyle::Balanced},
+        {16, StairsWinderStyle::SinglePoint}, {27, StairsWinderStyle::SinglePoint}}) {
+    const StairsRun& run = addWinder(numRisers, 3, true, style);
+    const auto risers = riserEndsOf(run);
+    int numTreads = 0;
+    for (std::size_t i = 0; i + 1 < risers.size(); ++i) {
+      const XYZ place = (risers[i][0] + risers[i + 1][0]) / 2 + asUnitOrZero(risers[i][0] - risers[i][1]) * within;
+      double low = HUGE_VAL, high = -HUGE_VAL;
+      for (const ElementId id : run.getSupportsOfSide(0)) {
+        const Geometry& stringer = *document.get<StairsSupport>(id)->getGeometry();
+        if (const auto above = castVerticalRay(stringer, atHeight(place, 99), false))
+          high = std::max(high, above->elevation);
+        if (const auto below = castVerticalRay(stringer, atHeight(place, -99), true))
+          low = std::min(low, below->elevation);
+      }
+      if (high < low) continue;  // astride a corner
+      const double tread = run.getHeightAtRiserNew(static_cast<int>(i));
+      EXPECT_GT(high, tread - tolerance) << numRisers << " risers, tread " << i;
+      EXPECT_LT(low, tread - run.getTreadThickness() + tolerance) << numRisers << " risers, tread " << i;
+      ++numTreads;
+    }
+    EXPECT_GE(numTreads, numRisers - 3);
+    edit([&] { document.deleteElementAndChildren(run.getId()); });
+  }
 }

@@ -109,29 +109,53 @@ bool generateLineOfLoneRiser(const Record& record, const Neighbours& neighbours,
   return true;
 }
 
-// One line through the first riser and the last. Where it passes one between them at the height of the next, treads
-// would hang free beside the support, and it bends there. False when that takes a piece as steep as a ladder.
-bool followRisers(const BoundaryRiserPoint& first, const BoundaryRiserPoint& last, double riserHeight,
-                  std::vector<PitchLine>& pitches) {
+// A way over risers: lines that lead from one to another.
+struct WayOverRisers {
+  double harm = HUGE_VAL;  // the distance to the farthest riser, or that up to which treads lie beside the support
+  int numLines = 0;
+  double farthest = 0;
+  std::size_t from = 0;  // where the last line begins
+
+  // By more than a hair: a leg may have two ways that mirror each other.
+  bool isBetterThan(const WayOverRisers& other) const {
+    if (std::abs(harm - other.harm) > drawingTolerance) return harm < other.harm;
+    if (numLines != other.numLines) return numLines < other.numLines;
+    return farthest < other.farthest - drawingTolerance;
+  }
+};
+
+// Passes each riser nearer to its own height than to that of the next, else treads would hang free beside the support.
+// It takes as few lines as that needs, and of equally few those that pass the risers most closely. Where risers crowd
+// so much that a piece along them would be too short for its mitres, it comes as near as it can.
+std::vector<PitchLine> followRisers(std::span<const BoundaryRiserPoint> risers, double riserHeight) {
   constexpr double steepest = 3;
-  const auto pitch = PitchLine::through(first, last);
-  if (!pitch || std::abs(pitch->slope) > steepest) return false;
-  const auto distanceTo = [&](const BoundaryRiserPoint& riser) {
-    return std::abs(riser.height - pitch->heightAt(riser.param));
-  };
-  const BoundaryRiserPoint& farthest = *std::ranges::max_element(std::span(&first, &last), {}, distanceTo);
-  if (distanceTo(farthest) < riserHeight) return pitches.push_back(*pitch), true;
-  return followRisers(first, farthest, riserHeight, pitches) && followRisers(farthest, last, riserHeight, pitches);
+  std::vector<WayOverRisers> ways{{riserHeight / 2}};  // to each riser
+  for (std::size_t to = 1; to < risers.size(); ++to) {
+    WayOverRisers best;
+    for (std::size_t from = 0; from < to; ++from) {
+      const auto pitch = PitchLine::through(risers[from], risers[to]);
+      if (!pitch || pitch->slope > steepest) continue;
+      double farthest = ways[from].farthest;
+      for (const BoundaryRiserPoint& riser : risers.subspan(from, to - from))
+        farthest = std::max(farthest, std::abs(riser.height - pitch->heightAt(riser.param)));
+      const WayOverRisers way{std::max(farthest, ways[from].harm), ways[from].numLines + 1, farthest, from};
+      if (way.isBetterThan(best)) best = way;
+    }
+    ways.push_back(best);
+  }
+  std::vector<PitchLine> pitches;
+  for (std::size_t to = risers.size() - 1; to > 0; to = ways[to].from)
+    pitches.insert(pitches.begin(), *PitchLine::through(risers[ways[to].from], risers[to]));
+  return pitches;
 }
 
 // Along the boundary, at the slope of its risers. Where these crowd together far from an end, that slope would carry
 // the line past the next riser: it goes level over the long tread there, or leads from its last riser to those on the
 // fillet that follows.
 bool generateInnerSideSupportLine(const Record& record, const Neighbours& neighbours, OwnerArr<GCurve>& path) {
-  const auto single = pitchOf(record);
-  if (!single) return generateLineOfLoneRiser(record, neighbours, path);
-  std::vector<PitchLine> pitches;
-  if (!followRisers(riserAtEnd(record, 0), riserAtEnd(record, 1), record.riserHeight, pitches)) pitches = {*single};
+  if (!pitchOf(record)) return generateLineOfLoneRiser(record, neighbours, path);
+  const std::vector<PitchLine> pitches =
+      followRisers({&riserAtEnd(record, 0), &riserAtEnd(record, 1) + 1}, record.riserHeight);
   std::array<std::optional<PathEnd>, 2> ends;
   for (int end : {0, 1}) {
     const PitchLine& pitch = end == 0 ? pitches.front() : pitches.back();

@@ -2,6 +2,7 @@
 
 #include "Orbisk/FacetedColumn.h"
 #include "Orbisk/Geometry.h"
+#include "curves/SharedSides.h"
 #include "frame/Warn.h"
 #include "layout/winder/WinderLineGroups.h"
 #include "layout/winder/WinderUndersideMesh.h"
@@ -61,7 +62,7 @@ void hideEdgesOfUnderside(Geometry& slab) {
 
 Err generateWinderUndersideGeom(const StairsRunAndLanding* host, const StairsRun* run, Owner<Geometry>& geometry,
                                 const double* belowElevation, const double* aboveElevation, ElementId material,
-                                bool risersOnly) {
+                                bool risersOnly, const SharedSides& sides) {
   if (!host || !run || !geometry || !geometry->getGeomGenerator()) return ErrCode::badArgument;
   if (!host->getStairs()) return warnAnd("cannot get stairs from host run.", ErrCode::badArgument);
 
@@ -82,6 +83,8 @@ Err generateWinderUndersideGeom(const StairsRunAndLanding* host, const StairsRun
   shape.firstHeight = run->getHeightAtRiserNew(0) - drop;
   Arr<UndersideRow> rows;
   if (const Err err = sampleWinderUnderside(run->getCompatibleCrvInfo(), shape, rows)) return err;
+  for (UndersideRow& row : rows)
+    for (XYZ& point : row.points) point = sides.findPlaceFor(point);
 
   constexpr double leastHeight = 2;
   constexpr int indexesPerComponent = 1024;
