@@ -1,7 +1,7 @@
 #include "curves/BoundaryProjection.h"
 
 #include "Lumora/CurveTools.h"
-#include "Tarvek/DebugLog.h"
+#include "frame/Warn.h"
 
 OwnerArr<GCurve> projectBoundaryCurvesToSketchPlane(const OwnerArr<GCurve>& curves, const Plane& plane,
                                                     Arr<int>* indexes) {
@@ -14,10 +14,9 @@ OwnerArr<GCurve> projectBoundaryCurvesToSketchPlane(const OwnerArr<GCurve>& curv
       projected.append(std::move(flat));
       if (indexes) indexes->append(i);
     } else {
-      dbgWarn(__FILE__, __LINE__,
-              !curve             ? "null curve"
-              : as<GLine>(curve) ? "Cannot project line to sketch plane."
-                                 : "Unsupported curve types");
+      warn(!curve             ? "null curve"
+           : as<GLine>(curve) ? "Cannot project line to sketch plane."
+                              : "Unsupported curve types");
     }
   }
   return projected;

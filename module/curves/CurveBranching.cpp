@@ -1,7 +1,7 @@
 #include "curves/CurveBranching.h"
 
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
+#include "frame/Warn.h"
 
 bool StairsRailingGeometryUtils::isNonBranchingCurveSet(const Arr<const GCurve*>& curves, bool* isChain,
                                                         bool* isOpenChain) {
@@ -13,7 +13,7 @@ bool StairsRailingGeometryUtils::isNonBranchingCurveSet(const Arr<const GCurve*>
   int numFreeEnds = 0;
   for (const GCurve* curve : curves) {
     if (!curve) {
-      dbgWarn(__FILE__, __LINE__, "A curve is expected.");
+      warn("A curve is expected.");
       continue;
     }
     for (const int end : {0, 1}) {

@@ -2,12 +2,12 @@
 
 #include "Orbisk/CurveLoop.h"
 #include "Orbisk/Relations.h"
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
+#include "frame/Warn.h"
 
 namespace StairsRailingGeometryUtils {
 void moveCurveLoopToElevation(CurveLoop* loop, double elevation) {
-  if (!loop) return dbgWarn(__FILE__, __LINE__, "invalid parameter");
+  if (!loop) return warn("invalid parameter");
   if (const GCurve* first = loop->first()) loop->move({0, 0, elevation - first->getEnd(0).z});
 }
 

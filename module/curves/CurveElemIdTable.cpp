@@ -1,8 +1,8 @@
 #include "curves/CurveElemIdTable.h"
 
 #include "Lumora/GNode.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/Element.h"
+#include "frame/Warn.h"
 
 namespace {
 CurveElemIdTable tableOf(const Element* element) {
@@ -17,7 +17,7 @@ CurveElemIdTable::CurveElemIdTable(const Element* element) : CurveElemIdTable(ta
 
 CurveElemIdTable::CurveElemIdTable(Arr<ElementId> elementIds, Arr<int> indexes) {
   if (elementIds.size() != indexes.size()) {
-    dbgWarn(__FILE__, __LINE__, "Inconsistant return from appendCurveElemIds()");
+    warn("Inconsistant return from appendCurveElemIds()");
     return;
   }
   m_elementIds = std::move(elementIds);

@@ -1,12 +1,12 @@
 #include "curves/CurveLoopCrossings.h"
 
 #include "Orbisk/CurveLoop.h"
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 #include "curves/CurveLoopPair.h"
 #include "curves/CurveLoopUtils.h"
 #include "curves/CutLineCrossings.h"
 #include "curves/DrawnCurves.h"
+#include "frame/Warn.h"
 
 namespace {
 // One of two intersected loops.
@@ -68,13 +68,13 @@ Arr<CurveLoopPositionPair> intersectCurveLoops(const CurveLoop& a, const CurveLo
                                                bool withOverlaps) {
   Arr<CurveLoopPositionPair> records;
   if ((!boundedA && !a.isOpen()) || (!boundedB && !b.isOpen()))
-    return dbgWarnAnd(std::move(records), __FILE__, __LINE__, "invalid curve loop.");
+    return warnAnd("invalid curve loop.", std::move(records));
 
   const IntersectedLoop sideA{a, boundedA}, sideB{b, boundedB};
   for (int i = 0; i < a.numCurves(); ++i) {
     for (int j = 0; j < b.numCurves(); ++j) {
       if (!a.getCurve(i) || !b.getCurve(j)) {
-        dbgWarn(__FILE__, __LINE__, "null curve in curve loop.");
+        warn("null curve in curve loop.");
         continue;
       }
       appendCrossings(records, sideA, i, sideB, j);
@@ -128,13 +128,11 @@ CollectedCrossings collectIntersectionsOnCurveLoop(const Arr<CurveLoopPositionPa
 }
 
 bool isParamWithinOpenEnd(const CurveLoop& loop, int curveIndex, double param) {
-  if (!loop.isOpen() || !loop.getCurveArray().isValidIndex(curveIndex))
-    return dbgWarnAnd(false, __FILE__, __LINE__, "invalid parameters");
+  if (!loop.isOpen() || !loop.getCurveArray().isValidIndex(curveIndex)) return warnAnd("invalid parameters", false);
   const GCurve* curve = loop.getCurve(curveIndex);
   const bool isFirst = curveIndex == 0, isLast = curveIndex == loop.numCurves() - 1;
   if (!curve && (isFirst || isLast))
-    return dbgWarnAnd(false, __FILE__, __LINE__,
-                      isFirst ? "first curve of curve loop is null." : "last cure of curve loop is null.");
+    return warnAnd(isFirst ? "first curve of curve loop is null." : "last cure of curve loop is null.", false);
   return (isFirst && param < curve->getEndParam(1) + almostZero) ||
          (isLast && param > curve->getEndParam(0) - almostZero);
 }

@@ -1,10 +1,10 @@
 #include "curves/CurveLoopCutting.h"
 
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 #include "curves/CurveLoopCrossings.h"
 #include "curves/CurveLoopUtils.h"
 #include "curves/CutLineCrossings.h"
+#include "frame/Warn.h"
 
 using namespace StairsGRepUtils;
 
@@ -14,8 +14,7 @@ void warnOfFallingCurves(const CurveLoop& rail) {
   double previous = -1e30;
   for (const auto& curve : rail.getCurveArray()) {
     const double start = curve->getEnd(0).z, end = curve->getEnd(1).z;
-    if (start <= previous - almostZero || end <= start - almostZero)
-      dbgWarn(__FILE__, __LINE__, "The rail curves should not be downwards.");
+    if (start <= previous - almostZero || end <= start - almostZero) warn("The rail curves should not be downwards.");
     previous = end;
   }
 }
@@ -65,7 +64,7 @@ CutLinePair cutCurveLoopPair(const CurveLoopPosition& onPlanLoop, const CurveLoo
 }
 
 std::optional<CutLinePair> cutCurveLoopByCutLine(const CurveLoop& cutLine, const CurveLoopPair& curves) {
-  if (!curves.isValid()) return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "invalid cut curves.");
+  if (!curves.isValid()) return warnAnd("invalid cut curves.", std::nullopt);
   const double height = getCurveLoopHeight(cutLine);
   const Owner<CurveLoop> plan = copyCurveLoopAtElevation(*curves.first, height);
   const auto records = intersectCurveLoops(*plan, cutLine, true, true, false);
@@ -83,7 +82,7 @@ std::optional<CutLinePair> cutCurveLoopByCutLine(const CurveLoop& cutLine, const
 
 std::optional<CutLinePair> cutCurveLoopByCutLines(const CurveLoop* primary, const CurveLoop* secondary,
                                                   const CurveLoopPair& curves) {
-  if (!primary) return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "Invalid cut mark!");
+  if (!primary) return warnAnd("Invalid cut mark!", std::nullopt);
   auto parts = cutCurveLoopByCutLine(*primary, curves);
   if (!parts || !secondary) return parts;
   auto beyond = cutCurveLoopByCutLine(*secondary, curves);
@@ -93,7 +92,7 @@ std::optional<CutLinePair> cutCurveLoopByCutLines(const CurveLoop* primary, cons
 }
 
 std::optional<RailCut> cutRailCurvesBySingleCutLine(const CurveLoop& cutLine, const CurveLoopPair& rail) {
-  if (!rail.isValid()) return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "invalid cut curves.");
+  if (!rail.isValid()) return warnAnd("invalid cut curves.", std::nullopt);
   warnOfFallingCurves(*rail.second);
   const double height = getCurveLoopHeight(cutLine);
   const Owner<CurveLoop> plan = copyCurveLoopAtElevation(*rail.first, height);
@@ -109,32 +108,30 @@ std::optional<RailCut> cutRailCurvesBySingleCutLine(const CurveLoop& cutLine, co
 
 std::optional<RailCut> cutRailCurvesByCutLine(const CurveLoop& cutLine, const CurveLoopPair& rail,
                                               const CurveLoop* alternative1, const CurveLoop* alternative2) {
-  if (!rail.isValid() || rail.second->isEmpty())
-    return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "invalid cut curves.");
+  if (!rail.isValid() || rail.second->isEmpty()) return warnAnd("invalid cut curves.", std::nullopt);
   const auto [start, end] = getCurveLoopEndXYZs(*rail.second);
-  if (end.z <= start.z - almostZero)
-    return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "The rail curves should not be downwards.");
+  if (end.z <= start.z - almostZero) return warnAnd("The rail curves should not be downwards.", std::nullopt);
 
   if (auto cut = cutRailCurvesBySingleCutLine(cutLine, rail)) return cut;
   auto cut1 = alternative1 ? cutRailCurvesBySingleCutLine(*alternative1, rail) : std::nullopt;
   auto cut2 = alternative2 ? cutRailCurvesBySingleCutLine(*alternative2, rail) : std::nullopt;
   if (!cut1 || !cut2) return cut1 ? std::move(cut1) : std::move(cut2);
   const auto height1 = endHeightBeforeCut(*cut1), height2 = endHeightBeforeCut(*cut2);
-  if (!height1 || !height2) return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "Invalid cut results.");
+  if (!height1 || !height2) return warnAnd("Invalid cut results.", std::nullopt);
   return *height1 > *height2 ? std::move(cut1) : std::move(cut2);
 }
 
 std::optional<CutLinePair> cutPathAtCutLine(const CurveLoop& straightCutLine, const CurveLoopPair& path,
                                             double offset) {
   CurveLoopPair moved(path);
-  if (!moved.first) return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "Invalid stair path.");
+  if (!moved.first) return warnAnd("Invalid stair path.", std::nullopt);
   const double height = getCurveLoopHeight(straightCutLine);
   moveCurveLoopToElevation(moved.first.get(), height);
 
   const CollectedCrossings crossings = collectIntersectionsOnCurveLoop(
       intersectCurveLoops(*moved.first, straightCutLine, true, true, true), *moved.first);
   const Arr<CurveLoopPosition> cuts = keepNearestOfEachSpot(crossings.onLoop, *moved.second, height);
-  if (cuts.empty()) return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "no intersection");
+  if (cuts.empty()) return warnAnd("no intersection", std::nullopt);
 
   CutLinePair parts;
   CurveLoopRange before{{*moved.first, 0}, cuts.front(), true};

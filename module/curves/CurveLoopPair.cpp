@@ -1,9 +1,9 @@
 #include "curves/CurveLoopPair.h"
 
-#include "Tarvek/DebugLog.h"
 #include "curves/CurveLoopUtils.h"
 #include "curves/CutLineCrossings.h"
 #include "curves/RunBoundaryElevation.h"
+#include "frame/Warn.h"
 
 CurveLoopPair::CurveLoopPair(const CurveLoopPair& other) {
   if (!other.isValid()) return;
@@ -72,7 +72,7 @@ void flattenBoundaryBetweenNosings(CurveLoopPair& boundary, const std::vector<co
   struct Cut {
     CurveLoopPosition onNosing, onPlanLoop, on3DLoop;
   };
-  if (std::ranges::count(nosings, nullptr)) return dbgWarn(__FILE__, __LINE__, "invalid nosing");
+  if (std::ranges::count(nosings, nullptr)) return warn("invalid nosing");
   // One that crosses further above or below lies on another turn.
   constexpr double farthest = 3;  // risers
   const double rise = nosings.size() < 2

@@ -1,12 +1,12 @@
 #include "curves/CurveLoopPosition.h"
 
 #include "Orbisk/CurveLoop.h"
-#include "Tarvek/DebugLog.h"
 #include "curves/CurveLoopUtils.h"
+#include "frame/Warn.h"
 
 namespace {
 bool areOnOneLoop(const CurveLoopPosition& a, const CurveLoopPosition& b) {
-  return (a.loop && a.loop == b.loop) || dbgWarnAnd(false, __FILE__, __LINE__, "different curve loops");
+  return (a.loop && a.loop == b.loop) || warnAnd("different curve loops", false);
 }
 
 // Whether the end of the first position's curve and the start of the second one's are meant.
@@ -33,18 +33,18 @@ CurveLoopPosition::CurveLoopPosition(const CurveLoop& onLoop, int end)
 bool CurveLoopPosition::isOnLoop() const { return loop && curveIndex >= 0 && curveIndex < loop->numCurves(); }
 
 const GCurve* CurveLoopPosition::getCurve() const {
-  if (!isOnLoop()) return dbgWarnAnd<const GCurve*>(nullptr, __FILE__, __LINE__, "invalid point");
+  if (!isOnLoop()) return warnAnd<const GCurve*>("invalid point", nullptr);
   return loop->getCurve(curveIndex);
 }
 
 XYZ CurveLoopPosition::getPoint() const {
   const GCurve* curve = getCurve();
-  return curve ? curve->evaluate(param) : dbgWarnAnd(XYZ(), __FILE__, __LINE__, "null curve in curve loop");
+  return curve ? curve->evaluate(param) : warnAnd("null curve in curve loop", XYZ());
 }
 
 XYZ CurveLoopPosition::getTangent() const {
   const GCurve* curve = getCurve();
-  return curve ? curve->firstDerivative(param) : dbgWarnAnd(XYZ(), __FILE__, __LINE__, "null curve in curve loop");
+  return curve ? curve->firstDerivative(param) : warnAnd("null curve in curve loop", XYZ());
 }
 
 bool CurveLoopPosition::isBefore(const CurveLoopPosition& other) const {

@@ -1,12 +1,12 @@
 #include "curves/CurveLoopRange.h"
 
 #include "Orbisk/CurveLoop.h"
-#include "Tarvek/DebugLog.h"
+#include "frame/Warn.h"
 
 namespace {
 // Missing curves count nothing.
 double approxLengthOf(const GCurve* curve) {
-  return curve ? curve->approxLength() : dbgWarnAnd(0.0, __FILE__, __LINE__, "Null curve in CurveLoop iterator.", 5);
+  return curve ? curve->approxLength() : warnAnd("Null curve in CurveLoop iterator.", 0.0, 5);
 }
 }  // namespace
 
@@ -23,8 +23,7 @@ CurveLoopRange makeWholeLoopRange(const CurveLoop& loop) {
 }
 
 Owner<CurveLoop> extractCurveLoopBetween(const CurveLoopPosition& a, const CurveLoopPosition& b) {
-  if (!a.loop || a.loop != b.loop)
-    return dbgWarnAnd(Owner<CurveLoop>(), __FILE__, __LINE__, "two points not on same curve loop", 5);
+  if (!a.loop || a.loop != b.loop) return warnAnd("two points not on same curve loop", Owner<CurveLoop>(), 5);
   const bool reversed = std::pair(b.curveIndex, b.param) < std::pair(a.curveIndex, a.param);
   const CurveLoopPosition& first = reversed ? b : a;
   const CurveLoopPosition& last = reversed ? a : b;
@@ -32,7 +31,7 @@ Owner<CurveLoop> extractCurveLoopBetween(const CurveLoopPosition& a, const Curve
   auto part = makeOwner<CurveLoop>();
   for (int i = first.curveIndex; i <= last.curveIndex; ++i) {
     const GCurve* source = CurveLoopPosition(first.loop, i, 0).getCurve();
-    if (!source) return dbgWarnAnd(Owner<CurveLoop>(), __FILE__, __LINE__, "null curve in curve loop.");
+    if (!source) return warnAnd("null curve in curve loop.", Owner<CurveLoop>());
     Owner<GCurve> curve = source->copy();
     if (DebugModes::Stairs_AllowRunSnappingToEverything.isOn()) curve->assignGInfo(GLine());
     if (i == first.curveIndex) curve->setEndParam(0, first.param);
@@ -51,15 +50,14 @@ Owner<CurveLoop> extractRangeCurveLoop(const CurveLoopRange& range) {
 }
 
 SplitCurveLoop splitCurveLoopAtPosition(const CurveLoopPosition& position) {
-  if (!position.isOnLoop()) return dbgWarnAnd(SplitCurveLoop(), __FILE__, __LINE__, "invalid paramters.");
+  if (!position.isOnLoop()) return warnAnd("invalid paramters.", SplitCurveLoop());
   return {extractCurveLoopBetween({*position.loop, 0}, position),
           extractCurveLoopBetween(position, {*position.loop, 1})};
 }
 
 bool shortenRangeAtEnd(CurveLoopRange& range, int end, double distance) {
   if (!range.isForward()) return false;
-  if ((end != 0 && end != 1) || distance < -almostZero)
-    return dbgWarnAnd(false, __FILE__, __LINE__, "invalid parameter");
+  if ((end != 0 && end != 1) || distance < -almostZero) return warnAnd("invalid parameter", false);
   if (distance <= almostZero) return true;
 
   const bool forward = end == 0;
@@ -70,7 +68,7 @@ bool shortenRangeAtEnd(CurveLoopRange& range, int end, double distance) {
   double from = moved.param;
   for (int i = moved.curveIndex; i != lastIndex + step; i += step) {
     const GCurve* curve = CurveLoopPosition(moved.loop, i, 0).getCurve();
-    if (!curve) return dbgWarnAnd(false, __FILE__, __LINE__, "null curve in curve loop.");
+    if (!curve) return warnAnd("null curve in curve loop.", false);
     if (i != moved.curveIndex) from = curve->getEndParam(end);
     if (const auto param = curve->findNextParamGiven3dDistFromAPoint(from, reference, distance, forward)) {
       moved.curveIndex = i;

@@ -1,24 +1,24 @@
 #include "curves/CurveLoopUtils.h"
 
 #include "Orbisk/Relations.h"
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
+#include "frame/Warn.h"
 
 namespace StairsGRepUtils {
 const GCurve* getCurveLoopEndCurve(const CurveLoop& loop, int end) {
-  if (loop.isEmpty()) return dbgWarnAnd<const GCurve*>(nullptr, __FILE__, __LINE__, "invalid parameter.");
-  if (end != 0 && end != 1) dbgWarn(__FILE__, __LINE__, "bad parameter");
+  if (loop.isEmpty()) return warnAnd<const GCurve*>("invalid parameter.", nullptr);
+  if (end != 0 && end != 1) warn("bad parameter");
   return end == 1 ? loop.last() : loop.first();
 }
 
 double getCurveLoopEndParam(const CurveLoop& loop, int end) {
   const GCurve* curve = getCurveLoopEndCurve(loop, end);
-  return curve ? curve->getEndParam(end == 1) : dbgWarnAnd(0.0, __FILE__, __LINE__, "null curve in curve loop");
+  return curve ? curve->getEndParam(end == 1) : warnAnd("null curve in curve loop", 0.0);
 }
 
 XYZ getCurveLoopEndXYZ(const CurveLoop& loop, int end) {
   const GCurve* curve = getCurveLoopEndCurve(loop, end);
-  return curve ? curve->getEnd(end == 1) : dbgWarnAnd(XYZ(), __FILE__, __LINE__, "null curve in curve loop");
+  return curve ? curve->getEnd(end == 1) : warnAnd("null curve in curve loop", XYZ());
 }
 
 CurveId getCurveId(const CurveLoop& loop) {

@@ -27,7 +27,7 @@ void extendAngleRangeByPoint(const XYZ& centre, const XYZ& point, double& least,
 void extendAngleRangeByCurve(const GCurve& curve, double& least, double& greatest, const XYZ& centre) {
   for (const XYZ& end : curve.getEnds()) extendAngleRangeByPoint(centre, end, least, greatest);
   const auto* arc = as<GArc>(&curve);
-  if (!arc) return as<GLine>(&curve) ? void() : dbgWarn(__FILE__, __LINE__, "unexpected curve type");
+  if (!arc) return as<GLine>(&curve) ? void() : warn("unexpected curve type");
   const XYZ back = atHeight(centre - arc->getCenter(), 0);
   const double distance = vecLength(back);
   if (distance < almostZero) return;

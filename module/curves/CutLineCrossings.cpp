@@ -1,11 +1,11 @@
 #include "curves/CutLineCrossings.h"
 
 #include "Orbisk/Relations.h"
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 #include "curves/CurveLoopCrossings.h"
 #include "curves/CurveLoopPair.h"
 #include "curves/CurveLoopUtils.h"
+#include "frame/Warn.h"
 
 using namespace StairsGRepUtils;
 
@@ -35,7 +35,7 @@ Arr<CurveLoopPosition> findPlacesOn3DLoop(const CurveLoopPosition& onPlanLoop, c
   if (!loop3D.getCurveArray().isValidIndex(i)) return {};
   const GCurve* planCurve = onPlanLoop.getCurve();
   const GCurve* curve3D = loop3D.getCurve(i);
-  if (!planCurve || !curve3D) return dbgWarnAnd(Arr<CurveLoopPosition>(), __FILE__, __LINE__, "null curve");
+  if (!planCurve || !curve3D) return warnAnd("null curve", Arr<CurveLoopPosition>());
 
   const GLine vertical = GLine::unbounded(planCurve->evaluate(onPlanLoop.param), zAxis);
   const bool within = planCurve->isParamWithin(onPlanLoop.param);
@@ -68,20 +68,20 @@ std::optional<CurveLoopPosition> findEndOnBoundaries(const CurveLoop& shape, int
   for (const CurveLoopPair* side : {&left, &right}) {
     const Owner<CurveLoop> boundary = copyCurveLoopAtElevation(*side->first, elevation);
     const auto records = intersectCurveLoops(shape, *boundary, false, false, false);
-    if (records.empty()) return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "no intersection");
+    if (records.empty()) return warnAnd("no intersection", std::nullopt);
     const CollectedCrossings crossings = collectIntersectionsOnCurve(records, shape, curveIndex);
     const auto chosen = findPlanPositionNearestElevation(crossings.onOther, *side->second, elevation);
     if (!chosen) continue;
     onShape.append(crossings.onLoop[static_cast<std::size_t>(chosen->planIndex)]);
   }
-  if (onShape.empty()) return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "no intersection");
+  if (onShape.empty()) return warnAnd("no intersection", std::nullopt);
   const auto [lowest, highest] = std::ranges::minmax(onShape, {}, &CurveLoopPosition::param);
   return curveIndex == 0 ? highest : lowest;
 }
 }  // namespace
 
 int findPositionNearestElevation(const Arr<CurveLoopPosition>& positions, double elevation) {
-  if (positions.empty()) return dbgWarnAnd(-1, __FILE__, __LINE__, "invalid parameters");
+  if (positions.empty()) return warnAnd("invalid parameters", -1);
   int nearest = -1;
   double least = 0;
   for (int i = 0; i < positions.count(); ++i) {
@@ -107,7 +107,7 @@ LiftedPositions liftPositionsTo3DLoop(const Arr<CurveLoopPosition>& onPlanLoop, 
   LiftedPositions lifted;
   for (int i = 0; i < onPlanLoop.count(); ++i) {
     const Arr<CurveLoopPosition> places = findPlacesOn3DLoop(onPlanLoop[static_cast<std::size_t>(i)], loop3D);
-    if (places.empty()) dbgWarn(__FILE__, __LINE__, "cannot find 3d point");
+    if (places.empty()) warn("cannot find 3d point");
     for (const CurveLoopPosition& place : places) {
       lifted.positions.append(place);
       lifted.planIndexes.append(i);
@@ -126,7 +126,7 @@ std::optional<LiftedCrossing> findPlanPositionNearestElevation(const Arr<CurveLo
 
 CurveLoopRange liftRangeTo3DLoop(const CurveLoopRange& range, const CurveLoopPair& pair) {
   if (!range.isForward() || !pair.isValid() || range.start.loop != pair.first.get())
-    return dbgWarnAnd(CurveLoopRange(), __FILE__, __LINE__, "invalid parameters");
+    return warnAnd("invalid parameters", CurveLoopRange());
   const auto start = liftPositionTo3DLoop(range.start, *pair.second);
   const auto end = liftPositionTo3DLoop(range.end, *pair.second);
   return start && end ? CurveLoopRange{*start, *end, true} : CurveLoopRange();
@@ -153,8 +153,7 @@ Owner<GLine> trimCutLineToRunBoundaries(const GLine& line, const CurveLoopPair& 
   loop.appendCopy(line);
   const auto onFirst = intersectLoopWithLoopPair(loop, first, false, true);
   const auto onSecond = intersectLoopWithLoopPair(loop, second, false, true);
-  if (!onFirst || !onSecond)
-    return dbgWarnAnd(Owner<GLine>(), __FILE__, __LINE__, "cut line doesn't intersect with boundary");
+  if (!onFirst || !onSecond) return warnAnd("cut line doesn't intersect with boundary", Owner<GLine>());
   XYZ start = onFirst->onLoop.getPoint(), end = onSecond->onLoop.getPoint();
   if (onSecond->onLoop.param < onFirst->onLoop.param) std::swap(start, end);
   return makeOwner<GLine>(start, end);
@@ -162,10 +161,9 @@ Owner<GLine> trimCutLineToRunBoundaries(const GLine& line, const CurveLoopPair& 
 
 Owner<CurveLoop> fitShapeToBoundaries(const CurveLoop& shape, double elevation, const CurveLoopPair& left,
                                       const CurveLoopPair& right) {
-  if (!left.isValid() || !right.isValid())
-    return dbgWarnAnd(Owner<CurveLoop>(), __FILE__, __LINE__, "Invalid parameters");
+  if (!left.isValid() || !right.isValid()) return warnAnd("Invalid parameters", Owner<CurveLoop>());
   Owner<CurveLoop> fitted = shape.copy();
-  if (!splitSingleCurve(*fitted)) return dbgWarnAnd(Owner<CurveLoop>(), __FILE__, __LINE__, "null curve in curve loop");
+  if (!splitSingleCurve(*fitted)) return warnAnd("null curve in curve loop", Owner<CurveLoop>());
   for (const int end : {0, 1}) {
     const int curveIndex = end == 0 ? 0 : fitted->numCurves() - 1;
     const auto position = findEndOnBoundaries(*fitted, curveIndex, elevation, left, right);

@@ -1,9 +1,9 @@
 #include "curves/GeneratedIds.h"
 
 #include "Orbisk/Geometry.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/Element.h"
 #include "curves/CurveElemIdTable.h"
+#include "frame/Warn.h"
 
 namespace {
 // Lives as long as the module.
@@ -47,7 +47,7 @@ std::optional<ElementId> findElementIdForUniqueTag(int tag) {
 
 int mapElementIdToIndex(unsigned value) {
   if (installedTable) return installedTable->getIndexFromGraphicsTag(value);
-  return dbgWarnAnd(static_cast<int>(value), __FILE__, __LINE__, "the ElementIdToIndexHelper is not ready");
+  return warnAnd("the ElementIdToIndexHelper is not ready", static_cast<int>(value));
 }
 
 void makeCurveTagKey(int type, unsigned firstIndex, unsigned secondIndex, CurveHist* key) {
@@ -55,7 +55,7 @@ void makeCurveTagKey(int type, unsigned firstIndex, unsigned secondIndex, CurveH
 }
 
 unsigned getGeomGeneratorCurveId(GeomGenerator* generator, int type, unsigned firstIndex, unsigned secondIndex) {
-  if (!generator) return dbgWarnAnd(noCurveId, __FILE__, __LINE__, "No GeomGenerator.");
+  if (!generator) return warnAnd("No GeomGenerator.", noCurveId);
   return static_cast<unsigned>(generator->updateForCurve(nullptr, makeKey(type, firstIndex, secondIndex)));
 }
 
@@ -66,15 +66,15 @@ void assignGeomGeneratorCurveIds(GeomGenerator* generator, CurveLoop* loop, int 
 }
 
 const Face* getGeneratedFace(const GeomGenerator* generator, int type, int firstIndex, int secondIndex) {
-  if (!generator) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "pGen is null");
+  if (!generator) return warnAnd("pGen is null", nullptr);
   return as<Face>(generator->getGeomFromId(generator->getFaceId({type, firstIndex, secondIndex})));
 }
 
 const Face* getElementFace(const Element* element, int type, int firstIndex, int secondIndex) {
-  if (!element) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "pElem is null");
+  if (!element) return warnAnd("pElem is null", nullptr);
   const Geometry* geometry = element->getGeometry();
   if (!geometry) return nullptr;
-  if (!geometry->getGeomGenerator()) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "No GeomGenerator.");
+  if (!geometry->getGeomGenerator()) return warnAnd("No GeomGenerator.", nullptr);
   return getGeneratedFace(geometry->getGeomGenerator(), type, firstIndex, secondIndex);
 }
 

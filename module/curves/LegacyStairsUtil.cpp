@@ -1,8 +1,8 @@
 #include "curves/LegacyStairsUtil.h"
 
 #include "Orbisk/CurveLoop.h"
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
+#include "frame/Warn.h"
 
 void moveCurveToElevation(GCurve& curve, double elevation) { curve.move({0, 0, elevation - curve.getEnd(0).z}); }
 
@@ -15,7 +15,7 @@ bool orientCurveFromPoint(GCurve& curve, XYZ& point, bool reverseElevation, bool
 
   const bool swapHeights = reverseElevation && !vecAlmostEqual(startMeets ? start : end, point);
   GLine* line = swapHeights ? as<GLine>(&curve) : nullptr;
-  if (swapHeights && !line) dbgWarn(__FILE__, __LINE__, "Can't reverse elevation of non-line.");
+  if (swapHeights && !line) warn("Can't reverse elevation of non-line.");
   if (line && startMeets)
     line->setEnds(atHeight(start, end.z), atHeight(end, start.z));
   else if (line)

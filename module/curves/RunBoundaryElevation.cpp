@@ -1,9 +1,9 @@
 #include "curves/RunBoundaryElevation.h"
 
 #include "Orbisk/CurveLoop.h"
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 #include "curves/HelixFromArc.h"
+#include "frame/Warn.h"
 
 namespace {
 Owner<GCurve> liftCurve(const GCurve& curve, double startHeight, double endHeight) {
@@ -12,7 +12,7 @@ Owner<GCurve> liftCurve(const GCurve& curve, double startHeight, double endHeigh
   const GArc* arc = as<GArc>(&curve);
   if (!arc) return nullptr;
   Owner<GCurve> helix = generateHelixFromArc(*arc, startHeight, endHeight);
-  if (!helix) dbgWarn(__FILE__, __LINE__, "failed to create helix curve from arc");
+  if (!helix) warn("failed to create helix curve from arc");
   return helix;
 }
 }  // namespace
@@ -30,7 +30,7 @@ Owner<CurveLoop> StairsRunAndLandingUtils::elevateRunBoundaryCurves(const CurveL
   double height = bottomElevation;
   for (const auto& curve : loop->getCurveArray()) {
     if (!curve) {
-      dbgWarn(__FILE__, __LINE__, "curve is gone");
+      warn("curve is gone");
       continue;
     }
     const double endHeight = height + curve->approxLength() / total * rise;

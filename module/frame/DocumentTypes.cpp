@@ -1,6 +1,7 @@
 #include "frame/DocumentTypes.h"
 
 #include "TolvaneDB/ElementTracking.h"
+#include "frame/Warn.h"
 
 bool addType(ADocument& document, Owner<ElementType> type, const ResourceId& name) {
   AString text;
@@ -16,7 +17,7 @@ static ElementTracking* findTracking(const ADocument* document) {
 
 ElementTracking* getTracking(const ADocument* document) {
   ElementTracking* tracking = findTracking(document);
-  return tracking ? tracking : dbgWarnAnd(nullptr, __FILE__, __LINE__, "Fail to get ElementTracking");
+  return tracking ? tracking : warnAnd("Fail to get ElementTracking", nullptr);
 }
 
 bool areTypesTracked(const ADocument* document, const TypeKind& kind) {

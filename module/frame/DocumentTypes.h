@@ -1,8 +1,8 @@
 #pragma once
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/ElementType.h"
 #include "frame/TypeKind.h"
+#include "frame/Warn.h"
 
 class ElementTracking;
 
@@ -15,11 +15,10 @@ bool addType(ADocument& document, Owner<ElementType> type, const ResourceId& nam
 // Null, after a debug warning, without a document or when it takes nothing.
 template <class T, class... Arguments>
 T* createType(ADocument* document, const ResourceId& name, const Arguments&... arguments) {
-  if (!document) return dbgWarnAnd<T*>(nullptr, __FILE__, __LINE__, "Should not happen.");
+  if (!document) return warnAnd<T*>("Should not happen.", nullptr);
   auto type = makeOwner<T>(ControlledDocAccess(document), arguments...);
   T* const created = type.get();
-  return addType(*document, std::move(type), name) ? created
-                                                   : dbgWarnAnd<T*>(nullptr, __FILE__, __LINE__, "Should not happen");
+  return addType(*document, std::move(type), name) ? created : warnAnd<T*>("Should not happen", nullptr);
 }
 
 // Documents of older releases may lack their element tracking.

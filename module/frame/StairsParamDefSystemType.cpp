@@ -3,8 +3,8 @@
 #include "Sorvik/FamilySymbol.h"
 #include "Sorvik/FamilySymbolLists.h"
 #include "Tarvek/ADDTable.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
+#include "frame/Warn.h"
 
 RUNTIME_CLASS_IMPL(StairsParamDefSystemType, 1, makeADDEntry("m_categoryId", &Self::m_categoryId),
                    makeADDEntry("m_bHasNoneChoice", &Self::m_bHasNoneChoice))
@@ -23,6 +23,6 @@ bool StairsParamDefSystemType::getChoiceText(const ControlledConstDocAccess& acc
     if (const auto* type = as<ElementType>(access.getElement(id))) *text = type->getName();
     return true;
   }
-  if (!m_bHasNoneChoice) return dbgWarnAnd(false, __FILE__, __LINE__, "invalidElementId is not allowed!");
+  if (!m_bHasNoneChoice) return warnAnd("invalidElementId is not allowed!", false);
   return text->loadString({"IDS_NONE", 10420});
 }

@@ -3,6 +3,7 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Checks.h"
 #include "frame/DocumentTypes.h"
+#include "frame/Warn.h"
 
 RUNTIME_CLASS_IMPL(StairsParamDefTypeCombo, 0)
 
@@ -58,6 +59,6 @@ bool StairsParamDefTypeCombo::scanStringImpl(const ControlledConstDocAccess& acc
   if (const auto refusal = findRefusalOfTypeName(m_categoryId))
     message->loadString(*refusal);
   else if (!m_hasNoneChoice)
-    dbgWarn(__FILE__, __LINE__, "invalid category");
+    warn("invalid category");
   return false;
 }

@@ -1,11 +1,10 @@
 #include "frame/StairsRailsWarningsTable.h"
 
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/PostedWarning.h"
+#include "frame/Warn.h"
 
 void StairsRailsWarningsTable::setWarning(int index, bool on) {
-  if (index < 0 || index >= numWarnings)
-    return dbgWarn(__FILE__, __LINE__, "Incorrect warning in StairsRailsWarningsTable::setWarning");
+  if (index < 0 || index >= numWarnings) return warn("Incorrect warning in StairsRailsWarningsTable::setWarning");
   m_flags[static_cast<std::size_t>(index)] = on;
 }
 

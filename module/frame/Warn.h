@@ -4,8 +4,15 @@
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Err.h"
 
-// Leaves a debug warning that names the caller's line, and hands the answer back.
+// Leaves a debug warning that names the caller's line.
+inline void warn(const AString& text, int severity = 8, std::source_location at = std::source_location::current()) {
+  dbgWarn(at.file_name(), static_cast<int>(at.line()), text, severity);
+}
+
+// The same, and hands the answer back.
 template <class T = Err>
-T warnAnd(const char* text, T answer = ErrCode::failed, std::source_location at = std::source_location::current()) {
-  return dbgWarnAnd(std::move(answer), at.file_name(), static_cast<int>(at.line()), text);
+T warnAnd(const AString& text, T answer = ErrCode::failed, int severity = 8,
+          std::source_location at = std::source_location::current()) {
+  warn(text, severity, at);
+  return answer;
 }

@@ -1,8 +1,8 @@
 #include "layout/AutoJoin.h"
 
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 #include "curves/DrawnCurves.h"
+#include "frame/Warn.h"
 
 namespace {
 
@@ -19,8 +19,6 @@ struct EndPair {
   auto operator<=>(const EndPair&) const = default;
 };
 
-bool refuseJoin(int line, const char* reason) { return dbgWarnAnd(false, __FILE__, line, reason); }
-
 std::vector<CandPnt> collectCandPnts(OwnerArr<GCurve>& curves) {
   std::vector<CandPnt> ends;
   ends.reserve(2 * curves.size());
@@ -30,7 +28,7 @@ std::vector<CandPnt> collectCandPnts(OwnerArr<GCurve>& curves) {
                         : curve->isDegenerate(almostZero) ? "Degenerate curve detected."
                                                           : nullptr;
     if (fault)
-      dbgWarn(__FILE__, __LINE__, fault);
+      warn(fault);
     else
       for (int end : {0, 1}) ends.push_back({curve->getEnd(end), curve.get(), end});
   }
@@ -69,7 +67,7 @@ double nearestParam(const GCurve& curve, int end, const XYZ& point) {
 bool moveEndTo(GCurve& curve, int end, double param) {
   const bool nearerStart = std::abs(param - curve.getEndParam(0)) < std::abs(param - curve.getEndParam(1));
   if (nearerStart != (end == 0))
-    return refuseJoin(__LINE__, "Unexpected errors occured when trying to auto join curves ends!");
+    return warnAnd("Unexpected errors occured when trying to auto join curves ends!", false);
   curve.setEndParam(end, param);
   return true;
 }
@@ -89,9 +87,9 @@ bool autoJoinCurveEnds(OwnerArr<GCurve>& curves, double tolerance) {
 
 bool tryToAutoJoinCurves(GCurve* first, int endOfFirst, GCurve* second, int endOfSecond, double tolerance) {
   if (!first || !second) return false;
-  if (tolerance <= almostZero) return refuseJoin(__LINE__, "Unsuitable tolerance value given!");
-  if (first->isTooShort() || second->isTooShort()) return refuseJoin(__LINE__, "The given curve is too short!");
-  if (!first->isBound() || !second->isBound()) return refuseJoin(__LINE__, "The given curves must be bounded!");
+  if (tolerance <= almostZero) return warnAnd("Unsuitable tolerance value given!", false);
+  if (first->isTooShort() || second->isTooShort()) return warnAnd("The given curve is too short!", false);
+  if (!first->isBound() || !second->isBound()) return warnAnd("The given curves must be bounded!", false);
 
   const XYZ p = first->getEnd(endOfFirst), q = second->getEnd(endOfSecond);
   if (vecAlmostEqual(p, q) || tolerance <= vecDist(p, q) + almostZero) return true;
@@ -103,8 +101,8 @@ bool tryToAutoJoinCurves(GCurve* first, int endOfFirst, GCurve* second, int endO
     return true;
   }
   const CurveMeetings meetings = intersectCurves(*first, *second, false, false);
-  if (meetings.relation == CurveRelation::Failure) return refuseJoin(__LINE__, "The given curves failed to intersect!");
-  if (meetings.count() > 1) return refuseJoin(__LINE__, "Too many intersection of given curves!");
+  if (meetings.relation == CurveRelation::Failure) return warnAnd("The given curves failed to intersect!", false);
+  if (meetings.count() > 1) return warnAnd("Too many intersection of given curves!", false);
   if (meetings.count() == 0) return true;
   return moveEndTo(*first, endOfFirst, meetings.paramsA[0]) && moveEndTo(*second, endOfSecond, meetings.paramsB[0]);
 }

@@ -2,8 +2,8 @@
 
 #include "Orbisk/CurveLoop.h"
 #include "Tarvek/ADDTable.h"
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
+#include "frame/Warn.h"
 
 // Boundary and riser chains are stored through this record too, so their own members are not.
 static void checkSegmentKeysAfterLoad(CurveChain& chain) {
@@ -43,7 +43,7 @@ GCurve* CurveChain::getCurveFW(const CurveData& data) {
 const GCurve* CurveChain::findCurve(const ControlledDocAccess* doc, int segment, const char* missingCurveText) const {
   const CurveData* data = curveElems.getCurveData(segment);
   const GCurve* curve = data ? data->getCurve(doc, &curveElems.getCurveFactory()) : nullptr;
-  if (!curve) dbgWarn(__FILE__, __LINE__, data ? missingCurveText : "No segment data found.");
+  if (!curve) warn(data ? missingCurveText : "No segment data found.");
   return curve;
 }
 
@@ -107,7 +107,7 @@ Owner<CurveLoop> makeCurveLoopFromCurves(OwnerArr<GCurve> curves) {
   loop->getCurveArray() = std::move(curves);
   loop->updateOpenStatus();
   if (loop->isValid()) return loop;
-  dbgWarn(__FILE__, __LINE__, "The curves are not contiguous, and can not create a curve loop.");
+  warn("The curves are not contiguous, and can not create a curve loop.");
   return {};
 }
 
@@ -116,7 +116,7 @@ Err CurveChain::convertToCurveLoop(Owner<CurveLoop>& loop) const {
   OwnerArr<GCurve> curves;
   for (const auto& [segment, data] : curveElems) {
     const GCurve* curve = getCurve(data);
-    if (!curve) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Missing curves.");
+    if (!curve) return warnAnd("Missing curves.");
     curves.append(curve->copy());
   }
   loop = makeCurveLoopFromCurves(std::move(curves));

@@ -1,5 +1,5 @@
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
+#include "frame/Warn.h"
 #include "layout/CurveChain.h"
 
 // Building and changing chains.
@@ -8,9 +8,9 @@ namespace {
 
 // Whether one segment may follow the other; the debug warning says why not.
 bool meetEndToEnd(const GCurve* before, const GCurve* after) {
-  if (!before || !after) return dbgWarnAnd(false, __FILE__, __LINE__, "CurveChain structure is incomplete.");
+  if (!before || !after) return warnAnd("CurveChain structure is incomplete.", false);
   return vecAlmostEqual(before->getEnd(1), after->getEnd(0)) ||
-         dbgWarnAnd(false, __FILE__, __LINE__, "You are trying to add an invalid curve to CurveChain.");
+         warnAnd("You are trying to add an invalid curve to CurveChain.", false);
 }
 
 }  // namespace
@@ -35,13 +35,13 @@ RiserMergeResult CurveChain::merge(const ControlledDocAccess* doc, CurveChain& o
   if (this == &other) return RiserMergeResult::SameChain;
   const int count = other.numSegments();
   if (count == 0) return RiserMergeResult::OtherEmpty;
-  if (numSegments() == 0) dbgWarn(__FILE__, __LINE__, "We are merging this empty riser to another.");
+  if (numSegments() == 0) warn("We are merging this empty riser to another.");
 
   for (int i = 0; i < count; ++i) {
     // From the tail when in front, so that the segments keep their order.
     const int segment = inFront ? count - 1 - i : i;
     const CurveData* data = other.curveElems.getCurveData(segment);
-    if (!data) return dbgWarnAnd(RiserMergeResult::MissingSegmentData, __FILE__, __LINE__, "No segment data found.");
+    if (!data) return warnAnd("No segment data found.", RiserMergeResult::MissingSegmentData);
     Owner<GCurve> curve = other.curveElems.getCurveFactory().relinquishCurveByIdx(data->curveIdx());
     if (!curve)
       if (const GCurve* sketched = other.findCurve(doc, segment, "oSegCrv is null.")) curve = sketched->copy();
@@ -58,7 +58,7 @@ void CurveChain::flipWithGCurves() {
   for (int head = 0, tail = numSegments() - 1; head < tail; ++head, --tail) swapSegments(head, tail);
   for (auto& [segment, data] : curveElems) {
     GCurve* curve = getCurveFW(data);
-    if (!curve) return dbgWarn(__FILE__, __LINE__, "Invalid curve index.");
+    if (!curve) return warn("Invalid curve index.");
     curve->flip();
   }
 }

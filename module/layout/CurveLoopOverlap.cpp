@@ -1,9 +1,9 @@
 #include "layout/CurveLoopOverlap.h"
 
 #include "Orbisk/CurveLoop.h"
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 #include "curves/DrawnCurves.h"
+#include "frame/Warn.h"
 
 namespace {
 
@@ -23,8 +23,7 @@ Err mergeTouchingIntervals(const CurveLoop& loop, double tolerance, bool joinAcr
     LoopInterval& before = merged.back();
     const XYZ end = loop.getCurve(before.endCurve)->evaluate(before.endParam, true);
     const XYZ start = loop.getCurve(interval.startCurve)->evaluate(interval.startParam, true);
-    if (vecDist(end, start) > tolerance)
-      return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "findCurveOverlaps algorithm error.");
+    if (vecDist(end, start) > tolerance) return warnAnd("findCurveOverlaps algorithm error.");
     before.endCurve = interval.endCurve;
     before.endParam = interval.endParam;
   }
@@ -43,7 +42,7 @@ Err findCurveLoopsOverlap(const CurveLoop* a, const CurveLoop* b, double toleran
                           std::array<LoopIntervals, 2>& intervals, bool joinAcrossCurves) {
   for (LoopIntervals& found : intervals) found.clear();
   if (!a || !b || !a->isValid() || !b->isValid())
-    return dbgWarnAnd(ErrCode::badArgument, __FILE__, __LINE__, "Invalid input for areCurveLoopsOverlap.");
+    return warnAnd("Invalid input for areCurveLoopsOverlap.", ErrCode::badArgument);
 
   for (int i = 0; i < a->numCurves(); ++i)
     for (int j = 0; j < b->numCurves(); ++j)

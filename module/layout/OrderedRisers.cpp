@@ -1,5 +1,6 @@
 #include "Tarvek/Vectors.h"
 #include "frame/AscendraFailures.h"
+#include "frame/Warn.h"
 #include "layout/StairsRunLayoutInfo.h"
 
 namespace {
@@ -9,7 +10,7 @@ Owner<MultiSegmentCurve> makeMultiSegmentRiser(const ControlledDocAccess& doc, c
   auto made = makeOwner<MultiSegmentCurve>(doc);
   for (const auto& [segment, data] : riser.curveElems) {
     const GCurve* curve = riser.getCurve(data);
-    if (!curve) return dbgWarnAnd<Owner<MultiSegmentCurve>>({}, __FILE__, __LINE__, "Missing riser curve.");
+    if (!curve) return warnAnd<Owner<MultiSegmentCurve>>("Missing riser curve.", {});
     SegmentCurve& added = made->m_segmentCurve.emplace_back();
     added.m_pCurve = curve->copy();
     added.m_segId = ElementId(data.curveElemId());
@@ -60,8 +61,7 @@ Err StairsRunLayoutInfo::generateOrderedRisers(const ControlledDocAccess& doc, i
     const RiserIntersectionInfo* rightInfo = getRiserIntInfoPtr(riserIdx, false);
     const std::optional<int> leftIndex = boundaryIndexOf(left, leftInfo, riserIdx);
     const std::optional<int> rightIndex = boundaryIndexOf(right, rightInfo, riserIdx);
-    if (!leftIndex || !rightIndex)
-      return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "The intersection infos are disordered.");
+    if (!leftIndex || !rightIndex) return warnAnd("The intersection infos are disordered.");
 
     const RiserChain& chain = *riser.get();
     Owner<MultiSegmentCurve> segments;

@@ -1,8 +1,8 @@
 #include "layout/RiserCurves.h"
 
 #include "Orbisk/Relations.h"
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
+#include "frame/Warn.h"
 
 bool isPointOnRiserCurve(const ControlledDocAccess& access, const XYZ& point, const IntStairInfo& riser) {
   const auto isOn = [&](const GCurve* curve) {
@@ -17,7 +17,7 @@ bool isPointOnRiserCurve(const ControlledDocAccess& access, const XYZ& point, co
 
 void getRiserMidPoint(const std::vector<const GCurve*>& segments, const XYZ& direction, XYZ& middle, XYZ* normal) {
   if (segments.empty() || std::count(segments.begin(), segments.end(), nullptr) > 0)
-    return dbgWarn(__FILE__, __LINE__, "The top or bottom riser has no curves.");
+    return warn("The top or bottom riser has no curves.");
   const XYZ start = segments.front()->getEnd(0), end = segments.back()->getEnd(1);
   const XYZ across = asUnitOrZero(vecCross(end - start, direction));
   if (normal) *normal = across;
@@ -30,7 +30,7 @@ void getRiserMidPoint(const std::vector<const GCurve*>& segments, const XYZ& dir
     middle = meetings.points.front();
     return;
   }
-  dbgWarn(__FILE__, __LINE__, "Could not drop normal to top/bottom riser, OK to continue");
+  warn("Could not drop normal to top/bottom riser, OK to continue");
   middle = (start + end) / 2;
 }
 

@@ -41,7 +41,7 @@ Err addMeetings(const ControlledDocAccess* doc, const BoundaryChain& boundary, c
       continue;
     }
     const auto inside = judgeSideOfBoundary(doc, boundary, pointInsideRiser(pair.riserCurve, end));
-    if (!inside) return refuse("Detecting which side of boundary the riser locates fails.");
+    if (!inside) return warnAnd("Detecting which side of boundary the riser locates fails.");
     RiserMeeting meeting;
     meeting.boundaryParam = join.paramsOnSecond[i];
     meeting.boundarySegId = pair.boundarySegId;
@@ -93,7 +93,7 @@ struct RiserImageEntryLessReverse {
 Err orderRisersOnSingleBoundary(RiserWalk& walk, bool flip) {
   const std::size_t count = walk.meetings[0].size() / 2;
   if (walk.meetings[0].size() % 2)
-    return refuse("Odd number of intersect point is unexpected for single boundary case.");
+    return warnAnd("Odd number of intersect point is unexpected for single boundary case.");
   const auto middle = walk.meetings[0].begin() + static_cast<std::ptrdiff_t>(count);
   Arr<RiserMeeting> rightEnds(middle, walk.meetings[0].end());
   walk.meetings[0].erase(middle, walk.meetings[0].end());
@@ -106,7 +106,7 @@ Err orderRisersOnSingleBoundary(RiserWalk& walk, bool flip) {
   for (const RiserMeeting& end : walk.meetings[flip]) insertInOrder(ascending, &end, RiserImageEntryLess());
   for (const RiserMeeting& end : walk.meetings[!flip]) insertInOrder(descending, &end, RiserImageEntryLessReverse());
   for (std::size_t k = 0; k < count; ++k) {
-    if (ascending[k]->riserIdx != descending[k]->riserIdx) return refuse("Inner sort riser fail for single boundary.");
+    if (ascending[k]->riserIdx != descending[k]->riserIdx) return warnAnd("Inner sort riser fail for single boundary.");
     walk.order[0].append(ascending[k]->riserIdx);
   }
   walk.leadingIsLeft = true;
@@ -173,7 +173,7 @@ Err orderRisersOnBoundaries(const ControlledDocAccess* doc, const Arr<RiserChain
                             FailureDefinitionId* failureId) {
   walk = {};
   if (failureId) *failureId = {};
-  if (boundaries.empty() || boundaries.size() > 2) return refuse("1 or 2 boundaries wanted!", ErrCode::badArgument);
+  if (boundaries.empty() || boundaries.size() > 2) return warnAnd("1 or 2 boundaries wanted!", ErrCode::badArgument);
   if (risers.empty()) return ErrCode::ok;
   if (const Err err = intersectRiserCurvesOnBoundaries(doc, risers, boundaries, &walk.meetings, failureId)) return err;
 

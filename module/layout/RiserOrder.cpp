@@ -1,8 +1,8 @@
 #include "layout/RiserOrder.h"
 
 #include "Orbisk/CurveLoop.h"
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
+#include "frame/Warn.h"
 #include "layout/ChainGeometry.h"
 #include "layout/SketchCurvesJoin.h"
 
@@ -45,7 +45,7 @@ bool isDirectionLess(const RiserMeeting& a, const RiserMeeting& b) {
 
 bool isInfoLessOnBoundary(const RiserMeeting& a, const RiserMeeting& b) {
   if (a.isReverse != b.isReverse)
-    return dbgWarnAnd(false, __FILE__, __LINE__, "Whether on hell we are sorting on the leading boundary or not?");
+    return warnAnd("Whether on hell we are sorting on the leading boundary or not?", false);
   const bool isReverse = a.isReverse;
   const bool isALeft = a.inside.side == RiserSide::Left, isBLeft = b.inside.side == RiserSide::Left;
   const bool aFirst = isBefore(a.position(), b.position()), bFirst = isBefore(b.position(), a.position());
@@ -65,14 +65,12 @@ bool CoincidentRiserLess::operator()(const RiserMeeting& a, const RiserMeeting& 
   if (isInfoLessOnBoundary(a, b)) return true;
   if (isInfoLessOnBoundary(b, a)) return false;
   if (!a.otherSideInfo || !b.otherSideInfo)
-    return dbgWarnAnd(false, __FILE__, __LINE__,
-                      "Miss additional info for risers having coincident join with boundary.");
+    return warnAnd("Miss additional info for risers having coincident join with boundary.", false);
   if (isOtherEndLess(a, b)) return true;
   if (isOtherEndLess(b, a)) return false;
   if (isDirectionLess(a, b)) return true;
   if (!isDirectionLess(b, a))
-    dbgWarn(
-        __FILE__, __LINE__,
+    warn(
         "There are risers having their both sides coinciding with each other and could not distinguish their order. "
         "Sorting algorithm could fail.");
   return false;
@@ -89,9 +87,10 @@ bool isRiserInfoLess(const RiserMeeting& a, const RiserMeeting& b) {
   }
   if (isBefore(a.inside.foot, b.inside.foot)) return true;
   if (isBefore(b.inside.foot, a.inside.foot)) return false;
-  return dbgWarnAnd(a.riserIdx < b.riserIdx, __FILE__, __LINE__,
-                    "Unable to judge the order even risers have been detected as both ends coincident case. Continue "
-                    "sorting may lead to undefined result.");
+  return warnAnd(
+      "Unable to judge the order even risers have been detected as both ends coincident case. Continue "
+      "sorting may lead to undefined result.",
+      a.riserIdx < b.riserIdx);
 }
 
 std::optional<BoundarySide> judgeSideOfBoundary(const ControlledDocAccess* doc, const BoundaryChain& boundary,
@@ -127,7 +126,7 @@ std::optional<BoundarySide> judgeSideOfBoundary(const ControlledDocAccess* doc, 
 std::optional<bool> checkStepSilhouette(const ControlledDocAccess* doc, const Arr<RiserChain>& risers,
                                         const RiserMeeting& from, const RiserMeeting& to) {
   if (!from.otherSideInfo || !to.otherSideInfo) {
-    dbgWarn(__FILE__, __LINE__, "The info for the other side is not specified.");
+    warn("The info for the other side is not specified.");
     return {};
   }
   const RiserMeeting &otherFrom = *from.otherSideInfo, &otherTo = *to.otherSideInfo;

@@ -155,12 +155,12 @@ void trimRiserToTwoPoints(RiserChain& riser, const RiserCuts& cuts) {
 Err trimRisersWithBoundaries(const ControlledDocAccess* doc, const Arr<BoundaryChain>& boundaries,
                              Arr<RiserChain>& risers, FailureDefinitionId* failureId) {
   if (failureId) *failureId = {};
-  if (boundaries.empty() || boundaries.size() > 2) return refuse("1 or 2 boundaries wanted!", ErrCode::badArgument);
-  if (risers.empty()) return refuse("At Least 1 riser wanted!", ErrCode::badArgument);
+  if (boundaries.empty() || boundaries.size() > 2) return warnAnd("1 or 2 boundaries wanted!", ErrCode::badArgument);
+  if (risers.empty()) return warnAnd("At Least 1 riser wanted!", ErrCode::badArgument);
 
   Arr<RiserChain> waiting, trimmed;
   for (const RiserChain& riser : risers) {
-    if (riser.numSegments() == 0) return refuse("Empty riser curve?");
+    if (riser.numSegments() == 0) return warnAnd("Empty riser curve?");
     auto copy = copyWithCurves(doc, riser);
     if (!copy) return ErrCode::failed;
     waiting.append(std::move(*copy));

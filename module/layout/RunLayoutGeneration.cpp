@@ -3,7 +3,6 @@
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 #include "layout/SketchCurvesJoin.h"
-#include "layout/SketchFailure.h"
 #include "layout/SketchRecognition.h"
 #include "layout/StairsRunLayoutInfo.h"
 
@@ -47,10 +46,10 @@ Err StairsRunLayoutInfo::generateRunLayout(std::array<OwnerArr<GCurve>, 2>& boun
   RiserWalk walk;
   const Err err = orderRisersOnBoundaries(nullptr, risers, boundaries, false, walk, nullptr);
   if (err || walk.order.size() != boundaries.size() || walk.order[0].size() != risers.size())
-    return refuse("Unexpected sorted result.");
+    return warnAnd("Unexpected sorted result.");
 
   m_leadingIsLeft = std::ranges::all_of(walk.order, isWalkedAsGiven);
-  if (!m_leadingIsLeft) refuse("We need the NORMAL direction of the layout plane. What would you have provided?");
+  if (!m_leadingIsLeft) warn("We need the NORMAL direction of the layout plane. What would you have provided?");
 
   // A riser keeps its place in the array, because other data are found by it.
   Arr<int> places = m_sortedRiserIdxes;
@@ -100,12 +99,12 @@ Err StairsRunLayoutInfo::generateRunLayoutCrvs(const GCurve* path, const XYZ& no
   XYZ up;
   if (!path || width <= almostZero || treadDepth <= almostZero || riserCount < 1 || !vecUnit(normal, up))
     return ErrCode::badArgument;
-  if (riserCount > mostRisers) return refuse("A run cannot have as many risers.", ErrCode::badArgument);
+  if (riserCount > mostRisers) return warnAnd("A run cannot have as many risers.", ErrCode::badArgument);
   // The tread depth is a step of the path's parameter: a length on a line, an angle on an arc.
   const auto [start, end] = path->getEndParams();
   const double span = riserCount * treadDepth;
   if (span > end - start + almostZero && !doublesAlmostEqual(span, end - start))
-    return refuse("The given path is shorter than expected.", ErrCode::badArgument);
+    return warnAnd("The given path is shorter than expected.", ErrCode::badArgument);
 
   // A riser stands square to the chord between the middles of its neighbouring treads.
   Owner<GCurve> extended = path->copy();
@@ -133,8 +132,8 @@ Err StairsRunLayoutInfo::generateRunLayoutCrvs(const GCurve* path, const XYZ& no
 }
 
 Err StairsRunLayoutInfo::validate() const {
-  if (m_risers.size() < 2) return refuse("Less than 2 risers is not a valid case.");
-  if (m_bdries.empty() || m_bdries.size() > 2) return refuse("Other than 1 or 2 boundaries is not a valid case.");
+  if (m_risers.size() < 2) return warnAnd("Less than 2 risers is not a valid case.");
+  if (m_bdries.empty() || m_bdries.size() > 2) return warnAnd("Other than 1 or 2 boundaries is not a valid case.");
 
   const auto checkEnd = [&](const RiserIterator& at, bool left) -> const char* {
     const BoundaryChain* boundary = left ? getLeftBdryPtr() : getRightBdryPtr();
@@ -156,7 +155,7 @@ Err StairsRunLayoutInfo::validate() const {
   for (RiserIterator at = begin(); !at.isDone(); ++at)
     for (bool left : {true, false}) {
       if (!left && hasSingleBdry()) continue;
-      if (const char* fault = checkEnd(at, left)) return refuse(fault);
+      if (const char* fault = checkEnd(at, left)) return warnAnd(fault);
     }
   return ErrCode::ok;
 }

@@ -1,10 +1,9 @@
 #include "Orbisk/CurveLoop.h"
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
+#include "frame/Warn.h"
 #include "layout/ChainGeometry.h"
 #include "layout/RiserIntersection.h"
 #include "layout/RiserTrimming.h"
-#include "layout/SketchFailure.h"
 #include "layout/StairsRunLayoutInfo.h"
 
 // Questions to a finished run layout. Positions are walking positions.
@@ -40,9 +39,9 @@ Err offsetRiserChain(RiserChain& riser, double distance) {
   CurveLoop loop;
   for (int segment = 0; segment < riser.numSegments(); ++segment) {
     const GCurve* curve = riser.getCurve(segment);
-    if (!curve) return refuse("Missing segment curve.");
+    if (!curve) return warnAnd("Missing segment curve.");
     Owner<GCurve> moved = moveUpRun(*curve, -distance);
-    if (!moved) return refuse("A segment vanishes when the riser is moved.");
+    if (!moved) return warnAnd("A segment vanishes when the riser is moved.");
     loop.append(std::move(moved));
   }
   if (const Err err = loop.trimCurvesToNbrs({}, nullptr, false)) return err;
@@ -68,15 +67,15 @@ Err StairsRunLayoutInfo::findRiserPair(const RiserIterator& first, const RiserIt
   pair.first = first.get();
   pair.second = second.get();
   if (!pair.first || !pair.second)
-    return refuse("The specified riser is not found to search the boundary curves between them.", ErrCode::missing);
+    return warnAnd("The specified riser is not found to search the boundary curves between them.", ErrCode::missing);
   if (m_riserIntInfosArr.size() != 2)
-    return refuse("This function is only for two boundaries stairs.", ErrCode::notApplicable);
+    return warnAnd("This function is only for two boundaries stairs.", ErrCode::notApplicable);
   for (bool left : {true, false}) {
     RiserPair::Side& side = left ? pair.left : pair.right;
     side.boundary = left ? getLeftBdryPtr() : getRightBdryPtr();
     const RiserIntersectionInfo *atFirst = getRiserIntInfoPtr(first, left),
                                 *atSecond = getRiserIntInfoPtr(second, left);
-    if (!side.boundary || !atFirst || !atSecond) return refuse("Riser intersection info corrupt.");
+    if (!side.boundary || !atFirst || !atSecond) return warnAnd("Riser intersection info corrupt.");
     side.first = atFirst->position();
     side.second = atSecond->position();
   }
@@ -85,7 +84,7 @@ Err StairsRunLayoutInfo::findRiserPair(const RiserIterator& first, const RiserIt
 
 StairsRunLayoutInfo::RiserIterator StairsRunLayoutInfo::getRiserItorAtIdx(int position) const {
   const int end = std::max(numRisers(), 1);
-  if (position < 0 || position > end) position = dbgWarnAnd(end, __FILE__, __LINE__, "out of range");
+  if (position < 0 || position > end) position = warnAnd("out of range", end);
   return {&m_risers, &m_sortedRiserIdxes, position};
 }
 
@@ -100,14 +99,14 @@ Err StairsRunLayoutInfo::getRiserCurvesAt(const RiserIterator& riser, bool flip,
 bool StairsRunLayoutInfo::doesBoundaryGoUpstairs(bool left) const {
   const RiserIntersectionInfo *first = getRiserIntInfoPtr(begin(), left),
                               *last = getRiserIntInfoPtr(this->last(), left);
-  if (!first || !last) return dbgWarnAnd(true, __FILE__, __LINE__, "No intersection info found.");
+  if (!first || !last) return warnAnd("No intersection info found.", true);
   return lessByIndexThenParam(first->position(), last->position());
 }
 
 Err StairsRunLayoutInfo::findAdjacentRisers(bool left, int segId, double param, RiserIterator* before,
                                             RiserIterator* after, double* ratio) const {
   const BoundaryChain* boundary = left ? getLeftBdryPtr() : getRightBdryPtr();
-  if (!boundary) return refuse("No boundary found.");
+  if (!boundary) return warnAnd("No boundary found.");
 
   const ChainPosition place{segId, param};
   const bool goesUp = numRisers() < 2 || doesBoundaryGoUpstairs(left);
@@ -118,7 +117,7 @@ Err StairsRunLayoutInfo::findAdjacentRisers(bool left, int segId, double param, 
   const RiserIntersectionInfo *infoBefore = nullptr, *infoAfter = nullptr;
   for (; !next.isDone(); ++next) {
     infoAfter = getRiserIntInfoPtr(next, left);
-    if (!infoAfter) return refuse("No intersection info found.");
+    if (!infoAfter) return warnAnd("No intersection info found.");
     if (!liesBefore(infoAfter->position(), place)) break;
     infoBefore = infoAfter;
   }
@@ -138,7 +137,7 @@ Err StairsRunLayoutInfo::findAdjacentRisers(bool left, int segId, double param, 
     double length = 0;
     bool reversed = false;
     boundary->approxLength(nullptr, from.segId, from.param, end.segId, end.param, &length, nullptr, &reversed);
-    if (reversed == goesUp && length > almostZero) dbgWarn(__FILE__, __LINE__, "Inner error.");
+    if (reversed == goesUp && length > almostZero) warn("Inner error.");
     return length;
   };
   const double total = lengthTo(to);
@@ -149,9 +148,9 @@ Err StairsRunLayoutInfo::findAdjacentRisers(bool left, int segId, double param, 
 Err StairsRunLayoutInfo::getPositionBetweenRisers(bool left, const RiserIterator& first, const RiserIterator& second,
                                                   double proportion, int& segId, double& param) const {
   const BoundaryChain* boundary = left ? getLeftBdryPtr() : getRightBdryPtr();
-  if (!boundary) return refuse("No boundary found.");
+  if (!boundary) return warnAnd("No boundary found.");
   const RiserIntersectionInfo *from = getRiserIntInfoPtr(first, left), *to = getRiserIntInfoPtr(second, left);
-  if (!from || !to) return refuse("No intersection info found.");
+  if (!from || !to) return warnAnd("No intersection info found.");
   if (lessByIndexThenParam(to->position(), from->position())) {  // the boundary goes downstairs
     std::swap(from, to);
     proportion = 1 - proportion;
@@ -162,11 +161,11 @@ Err StairsRunLayoutInfo::getPositionBetweenRisers(bool left, const RiserIterator
                                              to->boundaryParam, &total))
     return err;
   double rest = total * proportion;
-  if (!(rest > -almostZero && rest < total + almostZero)) return refuse("False proportion value given.");
+  if (!(rest > -almostZero && rest < total + almostZero)) return warnAnd("False proportion value given.");
 
   for (int segment = from->boundarySegId; segment <= to->boundarySegId; ++segment) {
     const GCurve* curve = boundary->getCurve(segment);
-    if (!curve) return refuse("Missing riser curve.");
+    if (!curve) return warnAnd("Missing riser curve.");
     const double start = segment == from->boundarySegId ? from->boundaryParam : curve->getEndParam(0);
     const double end = segment == to->boundarySegId ? to->boundaryParam : curve->getEndParam(1);
     const double length = curve->exactLengthSlowlyComputed(start, end);
@@ -215,7 +214,7 @@ Err StairsRunLayoutInfo::getBdryCrvsBetweenRiserAndAOffset(const ControlledDocAc
   const RiserChain* chain = riser.isDone() ? nullptr : riser.get();
   if (!chain) return ErrCode::badArgument;
   const BoundaryChain *left = getLeftBdryPtr(), *right = getRightBdryPtr();
-  if (!left || !right) return refuse("Riser intersection info corrupt.");
+  if (!left || !right) return warnAnd("Riser intersection info corrupt.");
 
   Arr<RiserChain> risers{*chain};
   if (const Err err = offsetRiserChain(risers[0], offset)) return err;

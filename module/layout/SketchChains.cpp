@@ -2,6 +2,7 @@
 
 #include "Orbisk/CurveLoop.h"
 #include "Tarvek/Vectors.h"
+#include "frame/Warn.h"
 #include "layout/AutoJoin.h"
 #include "layout/ChainGeometry.h"
 #include "layout/SketchCurves.h"
@@ -18,7 +19,7 @@ OwnerArr<GCurve> makeWorkingCopies(const Arr<SketchCurve>& curves, bool autoJoin
     copies.append(curves[i].curve->copy());
     copies.back()->setId(static_cast<CurveId>(i));
   }
-  if (autoJoin && !autoJoinCurveEnds(copies, sketchJoinTolerance)) dbgWarn(__FILE__, __LINE__, "Auto join fails.");
+  if (autoJoin && !autoJoinCurveEnds(copies, sketchJoinTolerance)) warn("Auto join fails.");
   return copies;
 }
 

@@ -6,6 +6,7 @@
 #include "TolvaneDB/FailureResolution.h"
 #include "frame/AscendraFailures.h"
 #include "frame/Categories.h"
+#include "frame/Warn.h"
 #include "layout/SketchCurves.h"
 #include "layout/SketchRecognition.h"
 #include "layout/StairsRunLayoutInfo.h"
@@ -37,7 +38,7 @@ Err recogRunSketch(const ControlledDocAccess* doc, const Arr<ElementId>& curveEl
       recogRunSketchInternal(getSketchCurves(doc, boundaryIds), getSketchCurves(doc, riserIds), flip, run, &failure);
   if (!err) return err;
   if (!failure.isValid())
-    dbgWarn(__FILE__, __LINE__, "recogRunSketchInternal returns invalidFailureDefinitionId under failure case.");
+    warn("recogRunSketchInternal returns invalidFailureDefinitionId under failure case.");
   else if (doc && doc->getDocument())
     doc->getDocument()->postFailure(makeOwner<FailureMessage>(failure));
   return err;

@@ -1,5 +1,6 @@
 #include "layout/SketchRecognition.h"
 
+#include "frame/Warn.h"
 #include "layout/ChainGeometry.h"
 #include "layout/RiserTrimming.h"
 #include "layout/SketchFailure.h"
@@ -9,13 +10,12 @@ namespace {
 // Reverses the risers that run from the right to the left.
 void orientRisers(RecognisedRun& run) {
   RiserWalk& walk = run.walk;
-  if (run.risers.size() < 2)
-    return dbgWarn(__FILE__, __LINE__, "Unexpected input when trying to display stair boundaries and risers.");
+  if (run.risers.size() < 2) return warn("Unexpected input when trying to display stair boundaries and risers.");
   if (walk.order.size() == 2 && walk.order[0] != walk.order[1])
-    return dbgWarn(__FILE__, __LINE__,
-                   "Disordered riser detected, there must be some riser cross with each other or possibly have some of "
-                   "their ends coincide. If it is the second case, it could be enhanced by considering if the other "
-                   "ends coincide.");
+    return warn(
+        "Disordered riser detected, there must be some riser cross with each other or possibly have some of "
+        "their ends coincide. If it is the second case, it could be enhanced by considering if the other "
+        "ends coincide.");
   const auto placeOnRiser = [](const RiserMeeting& end) { return ChainPosition{end.riserSegId, end.riserParam}; };
   for (std::size_t k = 0; k < run.risers.size(); ++k) {
     RiserMeeting &left = walk.meetings[!walk.leadingIsLeft][k], &right = walk.meetings[walk.leadingIsLeft][k];
@@ -50,7 +50,7 @@ Err recogRunSketchInternal(const Arr<SketchCurve>& boundaryCurves, const Arr<Ske
   FailureDefinitionId failure;
   const auto fail = [&](const FailureDefinitionId& otherwise) {
     if (failureId) *failureId = failure.isValid() ? failure : otherwise;
-    return refuse("Recognizing sketched run curve chain fails.");
+    return warnAnd("Recognizing sketched run curve chain fails.");
   };
   if (failureId) *failureId = {};
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "Tarvek/Arr.h"
-#include "Tarvek/DebugLog.h"
+#include "frame/Warn.h"
 
 // Walks the items of an array in the order that an array of indexes gives. Both may come from a file: an index without
 // an item counts as no item. T is const for reading only.
@@ -12,9 +12,9 @@ class SortedArrayIteratorOf {
   SortedArrayIteratorOf(Items* items, const Arr<int>* sorted, int position = 0)
       : m_items(items), m_sorted(sorted), m_position(position) {
     if (!items || !sorted)
-      dbgWarn(__FILE__, __LINE__, "Nothing to iterate.");
+      warn("Nothing to iterate.");
     else if (items->size() != sorted->size())
-      dbgWarn(__FILE__, __LINE__, "Bad sorted indexes provided.");
+      warn("Bad sorted indexes provided.");
   }
   // For reading only.
   operator SortedArrayIteratorOf<const T>() const requires(!std::is_const_v<T>) {
@@ -28,8 +28,7 @@ class SortedArrayIteratorOf {
 
   // The current item's index in the array; -1 when done or without an item.
   int getIndex() const {
-    if (isDone())
-      return dbgWarnAnd(-1, __FILE__, __LINE__, "An iterator is read without a test whether it is done.", 10);
+    if (isDone()) return warnAnd("An iterator is read without a test whether it is done.", -1, 10);
     const int index = (*m_sorted)[static_cast<std::size_t>(m_position)];
     return m_items->isValidIndex(index) ? index : -1;
   }
@@ -42,7 +41,7 @@ class SortedArrayIteratorOf {
   // Iterators over different arrays count as equal, with a debug warning.
   bool operator==(const SortedArrayIteratorOf& other) const {
     if (m_items != other.m_items || m_sorted != other.m_sorted)
-      return dbgWarnAnd(true, __FILE__, __LINE__, "Trying to compare with iterator of other candidates.");
+      return warnAnd("Trying to compare with iterator of other candidates.", true);
     return m_position == other.m_position;
   }
 

@@ -1,7 +1,7 @@
 #include "layout/SortedCurveMap.h"
 
 #include "Tarvek/ADDTable.h"
-#include "Tarvek/DebugLog.h"
+#include "frame/Warn.h"
 #include "layout/SketchCurves.h"
 
 RUNTIME_CLASS_IMPL(CurveData, 1, makeADDEntry("m_id64", &Self::m_id64), makeADDEntry("m_curveIdx", &Self::m_curveIdx),
@@ -63,7 +63,7 @@ SortedCurveMap& SortedCurveMap::operator=(const SortedCurveMap& other) {
 const CurveData& SortedCurveMap::operator[](int segment) const {
   static const CurveData none;
   if (const CurveData* data = getCurveData(segment)) return *data;
-  dbgWarn(__FILE__, __LINE__, "You are trying to access a non-exsiting segment.");
+  warn("You are trying to access a non-exsiting segment.");
   return none;
 }
 

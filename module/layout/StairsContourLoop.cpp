@@ -1,14 +1,12 @@
 #include "layout/StairsContourLoop.h"
 
 #include "Orbisk/Plane.h"
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 #include "curves/CurveLoopRange.h"
 #include "curves/CurveLoopUtils.h"
+#include "frame/Warn.h"
 
 namespace {
-
-void warn(const char* text) { dbgWarn(__FILE__, __LINE__, text); }
 
 bool hasCurves(const CurveLoop* loop) { return loop && !loop->isEmpty(); }
 bool isUsable(const CurveLoop* loop) { return hasCurves(loop) && loop->isValid(); }
@@ -152,8 +150,8 @@ bool StairsContourLoop::isValid() const {
 }
 
 double StairsContourLoop::getTreadHeight(bool* flat) const {
-  if (!isValid()) return dbgWarnAnd(0., __FILE__, __LINE__, "Uninitialized StairsContourLoop.");
-  if (!m_isTread) return dbgWarnAnd(0., __FILE__, __LINE__, "Not a tread.");
+  if (!isValid()) return warnAnd("Uninitialized StairsContourLoop.", 0.);
+  if (!m_isTread) return warnAnd("Not a tread.", 0.);
   double lowest = m_items[0]->getHeight();
   bool allEqual = true;
   for (const Owner<StairsContourItem>& item : m_items) {
@@ -166,7 +164,7 @@ double StairsContourLoop::getTreadHeight(bool* flat) const {
 
 int StairsContourLoop::getRiserNumAtCurve(int contourCurve, double* height) const {
   if (height) *height = -1e30;
-  if (m_firstRiserNum < 0) return dbgWarnAnd(-1, __FILE__, __LINE__, "Not a valid tread loop.");
+  if (m_firstRiserNum < 0) return warnAnd("Not a valid tread loop.", -1);
   if (contourCurve < 0) return -1;
   const auto countOf = [](const CurveLoop* loop) { return loop ? loop->numCurves() : 0; };
   int first = 0;

@@ -1,19 +1,19 @@
 #include "layout/StairsCurveTagAllocator.h"
 
-#include "Tarvek/DebugLog.h"
+#include "frame/Warn.h"
 #include "layout/StairsRunLayoutInfo.h"
 
 namespace {
 
 void warnUnlessBoundaryTag(CurveId tag) {
-  if (StairsCurveTagAllocator::high(tag) >= 2) dbgWarn(__FILE__, __LINE__, "the tag is not a boundary curve tag");
+  if (StairsCurveTagAllocator::high(tag) >= 2) warn("the tag is not a boundary curve tag");
 }
 
 // False at the first segment without an own curve.
 bool tagChain(CurveChain& chain, CurveId group) {
   for (int segment = 0; segment < chain.numSegments(); ++segment) {
     GCurve* curve = chain.getCurveFW(segment);
-    if (!curve) return dbgWarnAnd(false, __FILE__, __LINE__, "Missing curves.");
+    if (!curve) return warnAnd("Missing curves.", false);
     curve->setId(StairsCurveTagAllocator::join(group, static_cast<CurveId>(segment)));
   }
   return true;
@@ -68,10 +68,10 @@ bool StairsRunLayoutInfo::isLeftBdryCrv(CurveId tag, bool mirrored) const {
 int StairsRunLayoutInfo::getBdryCrvSegIdx(CurveId tag) const { return StairsCurveTagAllocator().getBdryCrvSegIdx(tag); }
 
 int StairsRunLayoutInfo::getComputedBdryCrvTag(int side, int segment, bool mirrored) const {
-  if (side < 0 || side > 1 || segment < 0) return dbgWarnAnd(-1, __FILE__, __LINE__, "Bad argument");
+  if (side < 0 || side > 1 || segment < 0) return warnAnd("Bad argument", -1);
   const BoundaryChain* boundary = side == 0 ? getLeftBdryPtr() : getRightBdryPtr();
   if (!boundary) return -1;
-  if (segment >= boundary->numSegments()) return dbgWarnAnd(-1, __FILE__, __LINE__, "Bad argument");
+  if (segment >= boundary->numSegments()) return warnAnd("Bad argument", -1);
   const CurveId group = static_cast<CurveId>(mirrored ? 1 - side : side);
   return static_cast<int>(StairsCurveTagAllocator::join(group, static_cast<CurveId>(segment)));
 }

@@ -2,6 +2,7 @@
 
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/ADumpContext.h"
+#include "frame/Warn.h"
 #include "layout/RiserMeeting.h"
 #include "layout/StairsCurveTagAllocator.h"
 
@@ -40,7 +41,7 @@ StairsRunLayoutInfo& StairsRunLayoutInfo::operator=(const StairsRunLayoutInfo& o
 }
 
 bool StairsRunLayoutInfo::getSingleBdryPtr(const BoundaryChain*& boundary) const {
-  if (m_bdries.size() > 2) dbgWarn(__FILE__, __LINE__, "We don't allow more than two boundary case for now.");
+  if (m_bdries.size() > 2) warn("We don't allow more than two boundary case for now.");
   boundary = m_bdries.size() == 1 ? &m_bdries.front() : nullptr;
   return boundary != nullptr;
 }

@@ -2,11 +2,11 @@
 
 #include "Orbisk/Relations.h"
 #include "Sorvik/FamilySymbol.h"
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 #include "Velkin/Sketch.h"
 #include "curves/CurveLoopUtils.h"
 #include "curves/GeneratedIds.h"
+#include "frame/Warn.h"
 
 ProfileBounds ProfileBounds::of(const CurveLoop* profile) {
   const std::optional<Outline> box = profile ? profile->computeBBox() : std::nullopt;
@@ -37,7 +37,7 @@ Owner<CurveLoop> getProfileLoopFromProfileFamily(const ControlledDocAccess& acce
   if (!loop || loop->isOpen() || loop->numCurves() < 2 || !loop->isValid()) return nullptr;
   Owner<CurveLoop> profile = loop->copy();
   if (StairsGRepUtils::makeCounterClockwise(*profile, -zAxis)) return profile;
-  return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Cannot flip profile loop");
+  return warnAnd("Cannot flip profile loop", nullptr);
 }
 
 Owner<CurveLoop> getProfileLoopFromSketch(const ControlledDocAccess& access, ElementId sketchId) {
@@ -45,12 +45,12 @@ Owner<CurveLoop> getProfileLoopFromSketch(const ControlledDocAccess& access, Ele
   OwnerArr<CurveLoop> loops;
   if (!sketch || sketch->isMoribund() || sketch->getCurveLoops(loops) != ErrCode::ok || loops.empty()) return nullptr;
   Trf intoPlane = sketch->getTrf();
-  if (!intoPlane.invert()) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Inverting profile sketch trf failed!");
+  if (!intoPlane.invert()) return warnAnd("Inverting profile sketch trf failed!", nullptr);
   return loops[0]->transformLoop(intoPlane) == ErrCode::ok ? std::move(loops[0]) : nullptr;
 }
 
 Err getProfileLoopSize(const CurveLoop* loop, double* width, double* height) {
-  if (!loop || !width || !height) return dbgWarnAnd(ErrCode::badArgument, __FILE__, __LINE__, "Bad arguments");
+  if (!loop || !width || !height) return warnAnd("Bad arguments", ErrCode::badArgument);
   if (!loop->computeBBox()) return ErrCode::failed;
   const ProfileBounds bounds = ProfileBounds::of(loop);
   *width = bounds.width();
@@ -59,7 +59,7 @@ Err getProfileLoopSize(const CurveLoop* loop, double* width, double* height) {
 }
 
 bool isCircularProfileLoop(const CurveLoop* loop) {
-  if (!loop) return dbgWarnAnd(false, __FILE__, __LINE__, "Invalid Profile Loop");
+  if (!loop) return warnAnd("Invalid Profile Loop", false);
   const GArc* first = as<GArc>(loop->first());
   return std::ranges::all_of(loop->getCurveArray(), [&](const Owner<GCurve>& curve) {
     const GArc* arc = as<GArc>(curve.get());
@@ -79,7 +79,7 @@ bool hasFlatSides(const CurveLoop& profile) {
 
 bool isSquareProfileLoop(const CurveLoop* loop) {
   if (loop && loop->numCurves() != 4) return false;
-  if (!loop || !loop->first() || !loop->last()) return dbgWarnAnd(false, __FILE__, __LINE__, "Invalid Profile Loop");
+  if (!loop || !loop->first() || !loop->last()) return warnAnd("Invalid Profile Loop", false);
   if (std::abs(vecDot(loop->first()->firstDerivative(0, true), loop->last()->firstDerivative(1, true))) > almostZero)
     return false;
   return std::ranges::all_of(loop->getCurveArray(), [&](const Owner<GCurve>& curve) {

@@ -1,6 +1,6 @@
 // How a profile gets from its own plane to the start of a path, and the curves that it is given there.
 #include "Orbisk/GeomGenerator.h"
-#include "Tarvek/DebugLog.h"
+#include "frame/Warn.h"
 #include "sweep/StairsSweepPath.h"
 
 using namespace StairsRailingGeometryUtils;
@@ -60,8 +60,7 @@ struct ProfileTagContext {
 constexpr double quarterTurn = pi / 2;
 
 bool isBoundProfileCurve(const Owner<GCurve>& curve) {
-  return (curve && curve->isBound()) ||
-         dbgWarnAnd(false, __FILE__, __LINE__, "Invalid or unbouded curve in profile loop.");
+  return (curve && curve->isBound()) || warnAnd("Invalid or unbouded curve in profile loop.", false);
 }
 
 // `name` gets each line, the curve from which it comes and its number there; -1 where that is a line itself.
@@ -70,8 +69,7 @@ Owner<CurveLoop> divideProfileIntoLines(const CurveLoop& profile, double toleran
   auto lines = makeOwner<CurveLoop>();
   lines->setIsOpen(profile.isOpen());
   for (const Owner<GCurve>& curve : profile.getCurveArray()) {
-    if (!curve || !curve->isBound())
-      return dbgWarnAnd(nullptr, __FILE__, __LINE__, "makeLoopForHelix tessellation failure - bad profile");
+    if (!curve || !curve->isBound()) return warnAnd("makeLoopForHelix tessellation failure - bad profile", nullptr);
     if (curve->curveType() == CurveType::Line) {
       lines->append(name(curve->copy(), *curve, -1));
       continue;
@@ -99,8 +97,7 @@ void splitCurveIntoSpans(const ProfileTagContext& tags, const GCurve& curve, Cur
 
 Owner<CurveLoop> StairsSweepPath::getTransformedProfile(const ProfileSweepContext& context, const CurveLoop* profile,
                                                         const CurveLoop& loop, const PreviousTangents* previous) {
-  if (!profile || !loop.first())
-    return dbgWarnAnd(nullptr, __FILE__, __LINE__, "bad call of StairsSweepPath::getTransformedProfile");
+  if (!profile || !loop.first()) return warnAnd("bad call of StairsSweepPath::getTransformedProfile", nullptr);
   return placeProfile(context, *profile, loop, loop.first()->getEnd(0), loop.first()->unitTangent(0, true), previous);
 }
 
@@ -112,7 +109,7 @@ Owner<CurveLoop> StairsSweepPath::getTransformedProfileV8X(const ProfileSweepCon
   const XYZ arm = vecDecompose(helix->evaluate(0) - helix->getBasePnt(), helix->getAxis()).across;
   XYZ tangent;
   if (!vecCrossUnit(helix->getAxis(), arm, tangent))
-    return dbgWarnAnd(nullptr, __FILE__, __LINE__, "cannot get valid profile transformation dirction");
+    return warnAnd("cannot get valid profile transformation dirction", nullptr);
   return placeProfile(context, *profile, loop, helix->getBasePnt() + arm, tangent, previous);
 }
 
@@ -120,7 +117,7 @@ namespace StairsRailingGeometryUtils {
 
 void refineSweepProfile(const ProfileSweepContext& context, Owner<CurveLoop>& profile, CurveId pathCurveId,
                         Geometry& target, bool splitArcs) {
-  if (!profile) return dbgWarn(__FILE__, __LINE__, "Invalid profile loop.");
+  if (!profile) return warn("Invalid profile loop.");
   const auto needsSplitting = [&](const Owner<GCurve>& curve) {
     if (!isBoundProfileCurve(curve)) return false;
     const CurveType type = curve->curveType();
@@ -139,7 +136,7 @@ void refineSweepProfile(const ProfileSweepContext& context, Owner<CurveLoop>& pr
     else
       refined->append(tags.tagged(curve->copy(), *curve, -1));
   }
-  if (!refined->isValid()) return dbgWarn(__FILE__, __LINE__, "The sweep profile is not valid.");
+  if (!refined->isValid()) return warn("The sweep profile is not valid.");
   profile = std::move(refined);
 }
 

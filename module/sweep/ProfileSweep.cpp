@@ -1,7 +1,7 @@
 #include "sweep/ProfileSweep.h"
 
 #include "Orbisk/SweptSolid.h"
-#include "Tarvek/DebugLog.h"
+#include "frame/Warn.h"
 #include "sweep/StairsSweepPath.h"
 #include "sweep/TrimPlanes.h"
 
@@ -47,7 +47,7 @@ class LoopSweep {
   }
 
   Err sweepPathLoop() {
-    if (!m_path.first()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Can't sweep along empty loop");
+    if (!m_path.first()) return warnAnd("Can't sweep along empty loop");
     if (m_path.isOpen()) m_caps = {computeSweepCapPlane(0), computeSweepCapPlane(1)};
     const Owner<CurveLoop> profile = getProfile(m_context.profileScale);
     Owner<CurveLoop> placed = place(StairsSweepPath::getTransformedProfile, profile.get());
@@ -63,7 +63,7 @@ class LoopSweep {
   }
 
   Err sweepPathLoopV8X(bool alwaysHideTangentEdges) {
-    if (!m_path.first()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "can't sweep along empty loop");
+    if (!m_path.first()) return warnAnd("can't sweep along empty loop");
     std::array<Owner<Surface>, 2> levelCuts;
     if (m_path.isOpen()) {
       m_caps = {m_info.getProperStartEndTrimPlane(end(0)), m_info.getProperStartEndTrimPlane(end(1))};
@@ -132,7 +132,7 @@ class LoopSweep {
   Owner<CurveLoop> place(Placement placement, const CurveLoop* profile) const {
     const std::optional<PreviousTangents> previous = getPreviousTangents();
     Owner<CurveLoop> placed = placement(m_context, profile, m_path, previous ? &*previous : nullptr);
-    if (!placed) dbgWarn(__FILE__, __LINE__, "invalid profile loop");
+    if (!placed) warn("invalid profile loop");
     return placed;
   }
 
@@ -161,7 +161,7 @@ class LoopSweep {
       OwnerArr<CurveLoop> placed;
       placed.append(
           StairsSweepPath::getTransformedProfile(m_context, &profile, single, previous ? &*previous : nullptr));
-      if (!placed[0]) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "invalid profile loop");
+      if (!placed[0]) return warnAnd("invalid profile loop");
       if (const Err err = sweep(single, placed)) return err;
       previous = getTangents(curve.get());
     }
@@ -222,7 +222,7 @@ class LoopSweep {
 
 template <class SweepOne>
 Err sweepEachLoop(const ProfileSweepContext& context, const PathLoops& loops, Geometry* target, SweepOne sweepOne) {
-  if (!target) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Bad arguments");
+  if (!target) return warnAnd("Bad arguments");
   constexpr int loopFailed = 1;
   for (std::size_t i = 0; i < loops.size(); ++i) {
     const Err err = sweepOne(LoopSweep(context, loops, i, *target));

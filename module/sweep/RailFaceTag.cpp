@@ -1,6 +1,5 @@
 #include "sweep/RailFaceTag.h"
-
-#include "Tarvek/DebugLog.h"
+#include "frame/Warn.h"
 
 std::uint32_t StairsStringerRailUtil::makeRailFaceTag(RailFaceTagMode mode, std::uint32_t b, std::uint32_t c,
                                                       std::uint32_t a, std::uint32_t cWide) {
@@ -11,6 +10,6 @@ std::uint32_t StairsStringerRailUtil::makeRailFaceTag(RailFaceTagMode mode, std:
   const std::uint32_t bits = wide ? wideBits : narrowBits;
   const std::uint32_t offset = wide ? wideOffset : 0;
   if (a >> pieceBits || b >> pieceBits || third >> bits)
-    return dbgWarnAnd(offset << pieceBits << bits, __FILE__, __LINE__, "Can't handle that many rails");
+    return warnAnd("Can't handle that many rails", offset << pieceBits << bits);
   return ((((a + offset) << pieceBits) + b) << bits) + third;
 }

@@ -1,6 +1,6 @@
 #include "sweep/StairsElevationEngine.h"
 
-#include "Tarvek/DebugLog.h"
+#include "frame/Warn.h"
 #include "sweep/StairsSweepPath.h"
 
 namespace {
@@ -28,12 +28,12 @@ double countRisersInTheirOrder(const StairsPathProfile& walk) {
 }  // namespace
 
 double StairsElevationData::getRiserElevation(int riser) const {
-  if (!m_riserElevations.isValidIndex(riser)) return dbgWarnAnd(-1., __FILE__, __LINE__, "Invalid riser index.");
+  if (!m_riserElevations.isValidIndex(riser)) return warnAnd("Invalid riser index.", -1.);
   return m_riserElevations[static_cast<std::size_t>(riser)];
 }
 
 bool StairsElevationData::isRealRiser(int riser) const {
-  if (!m_realRiserFlags.isValidIndex(riser)) return dbgWarnAnd(false, __FILE__, __LINE__, "Invalid riser index.");
+  if (!m_realRiserFlags.isValidIndex(riser)) return warnAnd("Invalid riser index.", false);
   return m_realRiserFlags[static_cast<std::size_t>(riser)];
 }
 
@@ -41,7 +41,7 @@ StairsElevationEngine::StairsElevationEngine(const StairsSweepPath& path, const 
     : m_data(data) {
   std::vector<TreadOutline> treads;
   if (!data || data->computeTreadOutlines(treads) != ErrCode::ok) {
-    dbgWarn(__FILE__, __LINE__, data ? "Create tread/boundary loops failed." : "No elevation data.");
+    warn(data ? "Create tread/boundary loops failed." : "No elevation data.");
     return;
   }
   m_walk = TreadWalk(std::move(treads));

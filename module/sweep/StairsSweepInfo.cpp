@@ -1,7 +1,7 @@
 #include "sweep/StairsSweepInfo.h"
 
 #include "Orbisk/Geometry.h"
-#include "Tarvek/DebugLog.h"
+#include "frame/Warn.h"
 
 std::optional<ElementId> StairsSweepInfo::getTagValue(CurveId curveId) const {
   const auto found = m_tagValues.find(curveId);
@@ -9,11 +9,11 @@ std::optional<ElementId> StairsSweepInfo::getTagValue(CurveId curveId) const {
 }
 
 ProfileBounds StairsSweepInfo::getProfileBnds() const {
-  return dbgWarnAnd(ProfileBounds(), __FILE__, __LINE__, "StairsSweepInfo::getProfileBnds has to be overriden");
+  return warnAnd("StairsSweepInfo::getProfileBnds has to be overriden", ProfileBounds());
 }
 
 Owner<CurveLoop> StairsSweepInfo::getProfileLoop(int, Geometry*) const {
-  return dbgWarnAnd(nullptr, __FILE__, __LINE__, "StairsSweepInfo::getProfileLoop has to be overriden");
+  return warnAnd("StairsSweepInfo::getProfileLoop has to be overriden", nullptr);
 }
 
 double StairsSweepInfo::getTessellationTolerance() const {

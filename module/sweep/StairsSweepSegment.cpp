@@ -1,15 +1,13 @@
 #include "sweep/StairsSweepSegment.h"
 
-#include "Tarvek/DebugLog.h"
+#include "frame/Warn.h"
 #include "sweep/StairsSweepInfo.h"
 #include "sweep/SweepCurves.h"
 
 using namespace StairsStringerRailUtil;
 
 namespace {
-bool isCurveEnd(int end) {
-  return end == 0 || end == 1 || dbgWarnAnd(false, __FILE__, __LINE__, "invalid curve end index");
-}
+bool isCurveEnd(int end) { return end == 0 || end == 1 || warnAnd("invalid curve end index", false); }
 int signBeyondZero(double value) { return (value > almostZero) - (value < -almostZero); }
 }  // namespace
 
@@ -21,8 +19,7 @@ StairsSweepSegment::StairsSweepSegment(const GCurve& curve, double startHeight, 
 StairsSweepSegment::StairsSweepSegment(const GCurve& flatCurve, const XYZ* normal)
     : StairsSweepSegment(flatCurve, 0, 0, normal) {
   m_heights = {vecDot(flatCurve.getEnd(0), m_normal), vecDot(flatCurve.getEnd(1), m_normal)};
-  if (!doublesAlmostEqual(m_heights[0], m_heights[1]))
-    dbgWarn(__FILE__, __LINE__, "Curve is not flat in StairsSweepSegment");
+  if (!doublesAlmostEqual(m_heights[0], m_heights[1])) warn("Curve is not flat in StairsSweepSegment");
 }
 
 StairsSweepSegment::StairsSweepSegment(const StairsSweepSegment& other)
@@ -68,8 +65,7 @@ Err StairsSweepSegment::offset(double distance) {
 }
 
 Err StairsSweepSegment::boundSegment(double startParam, double endParam) {
-  if (endParam - startParam < almostZero)
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "invalid parameters in StairsSweepSegment::boundSegment");
+  if (endParam - startParam < almostZero) return warnAnd("invalid parameters in StairsSweepSegment::boundSegment");
   if (m_flatCurve->getEndParams().length() > almostZero)
     m_heights = {getHeightAtParam(startParam), getHeightAtParam(endParam)};
   m_flatCurve->boundCurve(startParam, endParam);
@@ -152,16 +148,15 @@ bool StairsSweepSegment::appendSweepCurves(CurveLoop& loop, CurveId curveId, Cur
 Owner<StairsSweepSegment> StairsSweepSegment::makeConnection(StairsSweepSegment& next, const ProfileBounds& bounds) {
   const double from = m_heights[1], to = next.m_heights[0];
   const int climb = signBeyondZero(getSlope()) ? signBeyondZero(getSlope()) : signBeyondZero(next.getSlope());
-  if (!climb) return dbgWarnAnd(nullptr, __FILE__, __LINE__, " Can't make connection - both flat");
-  if (!signBeyondZero(to - from))
-    return dbgWarnAnd(nullptr, __FILE__, __LINE__, " Can't make connection - ends coincide");
+  if (!climb) return warnAnd(" Can't make connection - both flat", nullptr);
+  if (!signBeyondZero(to - from)) return warnAnd(" Can't make connection - ends coincide", nullptr);
 
   StairsSweepSegment* steeper = std::abs(getSlope()) > std::abs(next.getSlope()) ? this : &next;
   StairsSweepSegment* flatter = std::abs(getSlope()) < std::abs(next.getSlope()) ? this : &next;
   const bool gapRunsWithSlope = signBeyondZero(to - from) == climb;
   StairsSweepSegment& split = *(gapRunsWithSlope ? flatter : steeper);
   const double slope = (gapRunsWithSlope ? steeper : flatter)->getSlope();
-  if (isAsSteepAs(next)) return dbgWarnAnd(nullptr, __FILE__, __LINE__, " Can't make connection - same slope");
+  if (isAsSteepAs(next)) return warnAnd(" Can't make connection - same slope", nullptr);
 
   const bool splitsThis = &split == this;
   const auto takeSlope = [&](StairsSweepSegment& segment, double length) {
@@ -189,6 +184,6 @@ Owner<GCurve> StairsRailingGRepConstructionUtils::makeSweepSegment3DCurve(const 
   const auto [start, end] = segment.getHeights();
   Owner<GCurve> curve = segment.isLevel() ? makeSweepCurve(*segment.getFlatCurve(), start, start, SweepCurveForm::Plain)
                                           : makeSlopedCurve(segment.getFlatCurve(), start, end);
-  if (!curve) dbgWarn(__FILE__, __LINE__, "No segment 3d curve.");
+  if (!curve) warn("No segment 3d curve.");
   return curve;
 }

@@ -1,10 +1,10 @@
 #include "sweep/StringerSweepInfos.h"
 
-#include "Tarvek/DebugLog.h"
 #include "curves/CurveLoopUtils.h"
 #include "curves/DrawnCurves.h"
 #include "curves/GeneratedIds.h"
 #include "frame/StairsRailsWarningsTable.h"
+#include "frame/Warn.h"
 #include "sweep/StairsElevationEngine.h"
 #include "sweep/StairsSweepPath.h"
 #include "sweep/SupportPathJunctions.h"
@@ -43,7 +43,7 @@ StairsBoundarySweepInfo::StairsBoundarySweepInfo(const StairsBoundarySweepInfo& 
       m_baseOffset(other.m_baseOffset) {}
 
 void StairsBoundarySweepInfo::setProfileLoop(Owner<CurveLoop> loop) {
-  if (!loop) return dbgWarn(__FILE__, __LINE__, "Invalid input: no profile loop.");
+  if (!loop) return warn("Invalid input: no profile loop.");
   m_profileLoop = std::move(loop);
 }
 
@@ -122,9 +122,7 @@ StringerCurveOverride StairsBoundarySweepInfo::getOverride(const Segment& segmen
 
 RailingSlopeOption::Enum StairsBoundarySweepInfo::getSegmentSlopeOption(const Segment& segment) const {
   if (!getTagValue(segment.getFlatCurve()->getId()))
-    dbgWarn(
-        __FILE__, __LINE__,
-        "GTag was not associated with an ElementId. You should have mapped it into SweepInfo when setting the tag.");
+    warn("GTag was not associated with an ElementId. You should have mapped it into SweepInfo when setting the tag.");
   return static_cast<RailingSlopeOption::Enum>(getOverride(segment).slopeOption);
 }
 

@@ -1,9 +1,9 @@
 #include "sweep/SupportPathJunctions.h"
 
 #include "Orbisk/Relations.h"
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 #include "curves/DrawnCurves.h"
+#include "frame/Warn.h"
 
 // Where two supports meet is found from the joint as a whole, in one order, so that both end on one surface.
 //
@@ -252,8 +252,7 @@ GLine settleInto(const XYZ& point, const XYZ& direction, const GCurve& line, int
 }
 
 bool isParamInsideRangeAtEnd(const Interval& range, int end, double param) {
-  if (range.start >= range.end + almostZero || (end != 0 && end != 1))
-    return dbgWarnAnd(false, __FILE__, __LINE__, "Invalid input.");
+  if (range.start >= range.end + almostZero || (end != 0 && end != 1)) return warnAnd("Invalid input.", false);
   return end == 0 ? param < range.end + almostZero : param > range.start - almostZero;
 }
 
@@ -352,7 +351,7 @@ bool coverEachOther(const SupportCurveEnd& self, const SupportCurveEnd& other) {
 
 Owner<Plane> makeSupportJoinTrimPlane(const SupportCurveEnd& self, const SupportCurveEnd& other) {
   const std::optional<double> angle = getSlopeAngle(self.curve), otherAngle = getSlopeAngle(other.curve);
-  if (!angle || !otherAngle) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Unsupported case.");
+  if (!angle || !otherAngle) return warnAnd("Unsupported case.", nullptr);
   const double cosine = std::cos(*otherAngle);
   if (1 - std::cos(*angle) < almostZero || cosine <= almostZero) return nullptr;
   XYZ origin = other.point() + zAxis * ((self.end ? other.body.maxY : other.body.minY) / cosine);

@@ -2,11 +2,11 @@
 
 #include "Lumora/GHermiteSpline.h"
 #include "Orbisk/Relations.h"
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 #include "curves/DrawnCurves.h"
 #include "curves/HelixFromArc.h"
 #include "curves/LegacyStairsUtil.h"
+#include "frame/Warn.h"
 #include "sweep/RailFaceTag.h"
 
 namespace StairsStringerRailUtil {
@@ -67,18 +67,18 @@ void makeRailJoint(CurveLoop& loop, const GCurve& flatCurve, double startHeight,
 }
 
 Owner<GCurve> makeSlopedCurve(const GCurve* curve, double startHeight, double endHeight) {
-  if (!curve) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Invalid argument : pCurve.");
+  if (!curve) return warnAnd("Invalid argument : pCurve.", nullptr);
   const GArc* arc = as<GArc>(curve);
   Owner<GCurve> sloped;
   if (as<GLine>(curve))
     sloped = makeLiftedChord(*curve, startHeight, endHeight);
   else if (!arc)
-    return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Invalid stairs curve type.");
+    return warnAnd("Invalid stairs curve type.", nullptr);
   else if (doublesAlmostEqual(startHeight, endHeight) || std::abs(endHeight - startHeight) <= almostZero)
     sloped = makeSweepCurve(*curve, startHeight, startHeight, SweepCurveForm::Plain);
   else
     sloped = generateHelixFromArc(*arc, startHeight, endHeight);
-  if (!sloped) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Cannot generate helix curve.");
+  if (!sloped) return warnAnd("Cannot generate helix curve.", nullptr);
   sloped->setId(curve->getId());
   return sloped;
 }
@@ -136,7 +136,7 @@ void offsetCurveKeepingTag(Owner<GCurve>& curve, double distance) {
 }
 
 Err getPathPlaneNormalAtCurve(const OwnerArr<CurveLoop>& loops, const GCurve* curve, double param, XYZ& normal) {
-  if (!curve) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Bad arguments");
+  if (!curve) return warnAnd("Bad arguments");
   const auto takeFrom = [&](const XYZ& tangent) {
     return !vecsAreParallel(tangent, zAxis) && vecCrossUnit(zAxis, tangent, normal);
   };
@@ -146,8 +146,7 @@ Err getPathPlaneNormalAtCurve(const OwnerArr<CurveLoop>& loops, const GCurve* cu
   for (const Owner<CurveLoop>& loop : loops)
     for (const Owner<GCurve>& one : loop->getCurveArray()) curves.push_back(one.get());
   const auto place = std::ranges::find(curves, curve);
-  if (place == curves.end())
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Cannot get specified curve in path curves");
+  if (place == curves.end()) return warnAnd("Cannot get specified curve in path curves");
   std::reverse(curves.begin(), place);
   for (const GCurve* other : curves)
     if (other && other != curve && takeFrom(other->firstDerivative(0, true))) return ErrCode::ok;

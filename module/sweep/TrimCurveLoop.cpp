@@ -1,10 +1,10 @@
 #include "sweep/TrimCurveLoop.h"
 
 #include "Orbisk/Relations.h"
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 #include "curves/CurveLoopRange.h"
 #include "curves/CurveLoopUtils.h"
+#include "frame/Warn.h"
 
 namespace StairsStringerRailUtil {
 namespace {
@@ -131,7 +131,7 @@ bool hasLinesAndArcsOnly(const CurveLoop& loop) {
 Err trimCurveLoopByCurveLoop(const CurveLoop& loop, const CurveLoop& knife, const XYZ& normal,
                              OwnerArr<CurveLoop>* left, OwnerArr<CurveLoop>* right) {
   if (!hasLinesAndArcsOnly(loop) || !hasLinesAndArcsOnly(knife))
-    return dbgWarnAnd(ErrCode::badArgument, __FILE__, __LINE__, "Bad loop passed to trimCurveLoopByCurveLoop");
+    return warnAnd("Bad loop passed to trimCurveLoopByCurveLoop", ErrCode::badArgument);
   const std::vector<KnifeCrossing> crossings = findKnifeCrossings(loop, knife, normal);
   if (loop.isOpen() && crossings.size() <= 1) {
     for (OwnerArr<CurveLoop>* parts : {left, right})

@@ -1,7 +1,7 @@
 #include "sweep/TrimParams.h"
 
-#include "Tarvek/DebugLog.h"
 #include "curves/DrawnCurves.h"
+#include "frame/Warn.h"
 
 using namespace StairsStringerRailUtil;
 
@@ -129,7 +129,7 @@ class JointCutter {
 
   void checkSweepConnectionOneSideParallel() {
     if (m_self.curve->getEndParams().length() <= almostZero || m_other.curve->getEndParams().length() <= almostZero)
-      return dbgWarn(__FILE__, __LINE__, "zero-length curve is passed to checkSweepConnectionOneSideParallel");
+      return warn("zero-length curve is passed to checkSweepConnectionOneSideParallel");
     const std::optional<double> joint = findContinuation();
     if (!joint) return;
     if (haveContinuousHeights(m_self, *joint, m_other, m_result.otherParam)) {
@@ -160,19 +160,18 @@ namespace StairsStringerRailUtil {
 JointTrim computeCurveTrimParams(const FlatCurveWithHeights& self, int end, const FlatCurveWithHeights& other,
                                  const TrimSettings& given) {
   JointTrim trim;
-  if (!self.curve || (end != 0 && end != 1) || !self.curve->isBound())
-    return dbgWarnAnd(trim, __FILE__, __LINE__, "Invalid input.");
+  if (!self.curve || (end != 0 && end != 1) || !self.curve->isBound()) return warnAnd("Invalid input.", trim);
   TrimSettings settings = given;
   settings.tolerance = StairsRailingGeometryUtils::positiveOrDefaultLength(given.tolerance);
   const auto isFlat = [&](const GCurve& curve) {
     return std::abs(vecDot(curve.getEnd(1) - curve.getEnd(0), settings.normal)) < settings.tolerance;
   };
   const double endParam = trim.thisParam = trim.outerParam = trim.secondOuterParam = self.curve->getEndParam(end);
-  if (!isFlat(*self.curve)) return dbgWarnAnd(trim, __FILE__, __LINE__, "The curve must be planar.");
+  if (!isFlat(*self.curve)) return warnAnd("The curve must be planar.", trim);
   if (!other.curve) return trim;
-  if (!other.curve->isBound()) return dbgWarnAnd(trim, __FILE__, __LINE__, "The other curve is not bounded.");
+  if (!other.curve->isBound()) return warnAnd("The other curve is not bounded.", trim);
   const double facingParam = trim.otherParam = other.curve->getEndParam(1 - end);
-  if (!isFlat(*other.curve)) return dbgWarnAnd(trim, __FILE__, __LINE__, "The other curve must be planar.");
+  if (!isFlat(*other.curve)) return warnAnd("The other curve must be planar.", trim);
 
   const Owner<GCurve> beside = copyIntoPlaneOf(*other.curve, *self.curve, settings.normal);
   JointCutter(self, end, {beside.get(), other.heights}, settings, trim).cut();
@@ -185,7 +184,7 @@ JointTrim computeCurveTrimParams(const FlatCurveWithHeights& self, int end, cons
 
 SegmentTrim computeTrimmedCurves(const FlatCurveWithHeights& self, const FlatCurveWithHeights& previous,
                                  const FlatCurveWithHeights& next, const TrimSettings& settings) {
-  if (!self.curve) return dbgWarnAnd(SegmentTrim(), __FILE__, __LINE__, "Null curve.");
+  if (!self.curve) return warnAnd("Null curve.", SegmentTrim());
   SegmentTrim trim{
       {computeCurveTrimParams(self, 0, previous, settings), computeCurveTrimParams(self, 1, next, settings)}};
   const Interval remains = settings.keepsBothEdges ? trim.commonRange() : trim.outerRange();

@@ -1,8 +1,8 @@
 #include "sweep/TrimPlanes.h"
 
-#include "Tarvek/DebugLog.h"
 #include "curves/CurveLoopUtils.h"
 #include "curves/DrawnCurves.h"
+#include "frame/Warn.h"
 
 namespace StairsStringerRailUtil {
 namespace {
@@ -45,8 +45,7 @@ struct LoopCorner {
     const XYZ gap = vecDecompose(other.point - self.point, normal).across;
     if (vecLength(gap) < tolerance) return self.point;
     const double sine = tripleProduct(self.inPlan, other.inPlan, normal);
-    if (std::abs(sine) < almostZero)
-      return dbgWarnAnd(self.point, __FILE__, __LINE__, "Unexpectes intersection failure in computeNewOrigin");
+    if (std::abs(sine) < almostZero) return warnAnd("Unexpectes intersection failure in computeNewOrigin", self.point);
     return self.point + self.inPlan * (tripleProduct(gap, other.inPlan, normal) / sine);
   }
 
@@ -77,8 +76,7 @@ struct LoopCorner {
 
 bool endCurveOnPlane(GCurve& curve, int end, const Plane& plane) {
   const std::optional<double> param = intersectSurfWithCurveNearEnd(plane, curve, end);
-  if (!param)
-    return dbgWarnAnd(false, __FILE__, __LINE__, "intersectSurfWithCurve failure in getProperStartEndTrimPlaneLow");
+  if (!param) return warnAnd("intersectSurfWithCurve failure in getProperStartEndTrimPlaneLow", false);
   if ((*param - curve.getEndParam(1 - end)) * (end ? 1 : -1) < almostZero) return false;
   curve.setEndParam(end, *param);
   return true;
@@ -102,11 +100,9 @@ bool pointsUp(const XYZ& normal) { return normal.z > almostZero; }
 std::optional<LoopEndSlope> getOriginAndSlopeFactorFromLoop(const CurveLoop& loop, int end, bool isPlain,
                                                             const XYZ& normal) {
   const GCurve* curve = isPlain && end == 0 ? loop.first() : loop.last();
-  if (!curve || !loop.first())
-    return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "Empty This Loop in getOriginAndSlopeFactorFromLoop");
+  if (!curve || !loop.first()) return warnAnd("Empty This Loop in getOriginAndSlopeFactorFromLoop", std::nullopt);
   const double length = (isPlain ? curve : loop.first())->approxLength();
-  if (length < almostZero)
-    return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "zero length curve in getOriginAndSlopeFactorFromLoop");
+  if (length < almostZero) return warnAnd("zero length curve in getOriginAndSlopeFactorFromLoop", std::nullopt);
   const double slope = vecDot(curve->getEnd(1) - curve->getEnd(0), normal) / length;
   return LoopEndSlope{curve->getEnd(end),
                       isPlain ? std::sqrt(std::max(0., 1 - slope * slope)) : 1 / std::hypot(1, slope)};
@@ -116,7 +112,7 @@ Owner<Plane> getHorizontalTrimPlane(const CurveLoop* loop, int end, bool isPlain
                                     const std::array<double, 2>& distances, double slopeFactor, const XYZ& normal,
                                     const CurveLoop* otherLoop, bool otherIsPlain) {
   if (!loop || (end != 0 && end != 1) || slopeFactor < almostZero)
-    return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Invalid call of getHorizontalTrimPlane");
+    return warnAnd("Invalid call of getHorizontalTrimPlane", nullptr);
   const XYZ up = asUnitOrZero(normal);
   std::optional<LoopEndSlope> at = getOriginAndSlopeFactorFromLoop(*loop, end, isPlain, up);
   if (!at || std::abs(1 - at->factor) < almostZero) return nullptr;
@@ -128,13 +124,11 @@ Owner<Plane> getHorizontalTrimPlane(const CurveLoop* loop, int end, bool isPlain
 
 Owner<Plane> getProperStartEndTrimPlane(CurveLoop* loop, int end, const TrimNeighbour* neighbour,
                                         CurveLoop* profileToCarry, const XYZ& normal, double tolerance) {
-  if (!loop || (end != 0 && end != 1))
-    return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Invalid call of getProperStartEndTrimPlane");
+  if (!loop || (end != 0 && end != 1)) return warnAnd("Invalid call of getProperStartEndTrimPlane", nullptr);
   GCurve* curve = end ? loop->last() : loop->first();
-  if (!curve) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Empty This Loop in getProperStartEndTrimPlane");
+  if (!curve) return warnAnd("Empty This Loop in getProperStartEndTrimPlane", nullptr);
   const GCurve* other = neighbour ? StairsGRepUtils::getCurveLoopEndCurve(neighbour->loop, 1 - end) : nullptr;
-  if (neighbour && !other)
-    return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Empty Other Loop in getProperStartEndTrimPlane");
+  if (neighbour && !other) return warnAnd("Empty Other Loop in getProperStartEndTrimPlane", nullptr);
 
   const XYZ up = asUnitOrZero(normal);
   tolerance = StairsRailingGeometryUtils::positiveOrDefaultLength(tolerance);
@@ -174,7 +168,7 @@ void setStringerEdgeVisibility(Geometry& geometry, bool visible, ElementId style
     edge->setFlag(hasOwnStyle, true);
     if (!onlyTopEdges) continue;
     if (edge->isSingleSided())
-      dbgWarn(__FILE__, __LINE__, "Invalid GFace index on GEdge. Most probably GEdge does not have any GFace.");
+      warn("Invalid GFace index on GEdge. Most probably GEdge does not have any GFace.");
     else if (pointsUp(edge->getFaceNormal(0)) == pointsUp(edge->getFaceNormal(1)))
       edge->setVisibleType(VisibleType::Hidden);
   }

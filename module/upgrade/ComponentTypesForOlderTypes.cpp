@@ -32,7 +32,7 @@ class ComponentTypeMaker {
     for (const StairsAttributes* older : olderTypes) {
       bool isConverted = false;
       upgradeGuarded(*older, [&] { isConverted = convertOldStairsType(*older); });
-      if (!isConverted) warnAnd("Cannot create stairs type.");
+      if (!isConverted) warn("Cannot create stairs type.");
     }
     addMissingDefaultRunTypes();
     addMissingDefaultLandingTypes();

@@ -88,7 +88,7 @@ void DLLAccess_AscendraDBImpl::upgradeOldStairCurves(ADocument* document, Elemen
   auto* stairs = document->get<Stairs_Legacy>(stairsId);
   Err result = ErrCode::failed;
   if (stairs && stairs->getSketch()) upgradeGuarded(*stairs, [&] { result = stairs->upgradeOldStairCurves(); });
-  if (result) warnAnd("Failed to upgrade old stair curves.");
+  if (result) warn("Failed to upgrade old stair curves.");
 }
 
 void DLLAccess_AscendraDBImpl::upgradeLegacyStairsToSymbols(ADocument* document, bool) {
@@ -155,7 +155,7 @@ void DLLAccess_AscendraDBImpl::upgradeLegacyStairsCurveRunIds(ADocument* documen
     if (emptyRuns.empty()) return;
     for (CurveElem* line : stairs.getSketchLines()) {
       StairsCurveData* data = getStairsCurveDataForWrite(line);
-      if (!data) warnAnd("Where is the StairsCurveData?");
+      if (!data) warn("Where is the StairsCurveData?");
       for (int i : {0, 1})
         if (data && emptyRuns.contains(data->getRunId(i))) data->setRunId(i, invalidElementId);
     }

@@ -117,7 +117,7 @@ class upgradeAddStairSymbolToExistingGroups : public WholeDocumentUpgrader {
           const auto* stairs = as<Stairs_Legacy>(&member);
           if (!stairs || !stairs->getStairsSymbolId().isValid()) return ErrCode::ok;
           if (!stairs->isElementGroupMember())
-            return dbgWarnAnd<Err>(ErrCode::ok, __FILE__, __LINE__, "Unable to get stair owner group in upgrade");
+            return warnAnd<Err>("Unable to get stair owner group in upgrade", ErrCode::ok);
           return group.addMembers(&document, {stairs->getStairsSymbolId()}) ? ErrCode::ok : ErrCode::failed;
         });
   }
@@ -148,7 +148,7 @@ class removeRampAndRailingStylesFromFamilies : public WholeDocumentUpgrader {
         continue;
       strays.insert(type->getId());
       if (const auto* family = document.get<ElementType>(type->getOwnerElemId()); family && family->isInplaceFamSym())
-        warnAnd("nastiness in inplace fam");
+        warn("nastiness in inplace fam");
     }
     document.deleteElementsAndChildren(strays);
   }

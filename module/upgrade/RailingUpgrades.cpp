@@ -86,7 +86,7 @@ class MoveNonContinuousRailDataToInfoClassUpgrader : public UpgraderOfEach<BaseR
 
     const PostPattern* posts = std::as_const(type).getPostPattern();
     if (!posts)
-      warnAnd("Where is the corner baluster data?");
+      warn("Where is the corner baluster data?");
     else if (!posts->getStartPost() || !posts->getCornerPost() || !posts->getEndPost())
       type.createDefaultCornerBalusterData(false);
   }

@@ -218,9 +218,9 @@ class RepeatedStairsConversion {
           {m_before->getTopLevelId(), m_before->getTopLevelOffset()});
     m_stairs.setLocked_(m_before->isLocked());
     m_document.deleteElementsAndChildren(m_levels.getTwins());
-    return dbgWarnAnd<Err>(ErrCode::failed, __FILE__, __LINE__,
-                           AString::format("The stairs %I64d still repeats itself: it cannot be converted.",
-                                           m_stairs.getId().asInteger64()));
+    return warnAnd<Err>(AString::format("The stairs %I64d still repeats itself: it cannot be converted.",
+                                        m_stairs.getId().asInteger64()),
+                        ErrCode::failed);
   }
 
   void finish() {

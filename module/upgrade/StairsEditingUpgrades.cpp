@@ -24,7 +24,7 @@ class StairsRunLocationPathJustificationUpgrader : public UpgraderOfEach<StairsR
 class InitializeUShapeLandingMiddleLinesUpgrader : public UpgraderOfEach<StairsLanding> {
   void upgradeOne(StairsLanding& landing) override {
     StairsAutomaticLandingCell* cell = landing.getAutomaticLandingCellForWrite();
-    if (!cell && !landing.isSketchedLanding()) warnAnd("no cell.");
+    if (!cell && !landing.isSketchedLanding()) warn("no cell.");
     Owner<GLine> inner, outer;
     if (!cell || !cell->getUShapeMiddleLineCorresponingBoundaryCurves(inner, outer)) return;
     cell->acquireUShapeInnerMiddleLineViaCopy(inner.get());

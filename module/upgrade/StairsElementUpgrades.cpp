@@ -94,9 +94,9 @@ class AddPrevNextRunDragHandlesUpgrader : public UpgraderOfEach<StairsLanding> {
     GeomStepList& steps = landing.getGeomStepsForWrite();
     const auto isRefStep = [](const auto& step) { return as<StairsLandingRefGStep>(step.get()) != nullptr; };
     if (std::ranges::count_if(steps.all(), isRefStep) != 1)
-      warnAnd("invalid landing ref gstep");
+      warn("invalid landing ref gstep");
     else if (StairsLandingRefGStep::addPrevNextDragHandleLines(&landing, steps.find<StairsLandingRefGStep>()))
-      warnAnd("cannot upgrade the landing to add prev next drag handles");
+      warn("cannot upgrade the landing to add prev next drag handles");
   }
 };
 
@@ -105,7 +105,7 @@ class AddRunSupportExterior2DReferenceCurvesUpgrader : public UpgraderOfEach<Sta
     if (auto* step = run.getGeomStepsForWrite().find<StairsRunLayoutGStep>())
       step->updateSupportExteriorRefCurves();
     else
-      warnAnd("Fail to get StairsRunLayoutGStep");
+      warn("Fail to get StairsRunLayoutGStep");
   }
 };
 
@@ -115,10 +115,10 @@ class AddInnerMiddleDragLineHandlerUpgrader : public UpgraderOfEach<StairsLandin
     if (!cell || !cell->isUShape()) return;
     auto* step = landing.getGeomStepsForWrite().find<StairsLandingRefGStep>();
     if (!step)
-      warnAnd("Fail to get StairsLandingRefGStep");
+      warn("Fail to get StairsLandingRefGStep");
     else if (StairsLandingRefGStep::addUShapeMiddleDragLine(&landing, 0, step) ||
              StairsLandingRefGStep::addUShapeMiddleDragLine(&landing, 1, step))
-      warnAnd("cannot upgrade the landing to middle drag line.");
+      warn("cannot upgrade the landing to middle drag line.");
   }
 };
 

@@ -6,6 +6,7 @@
 #include "TolvaneDB/ElementGroup.h"
 #include "TolvaneDB/GeomStep.h"
 #include "TolvaneDB/GroupHelper.h"
+#include "frame/Warn.h"
 
 bool upgradeGuarded(const Element& element, const std::function<void()>& work) {
   const ElementId id = element.getId();
@@ -15,7 +16,7 @@ bool upgradeGuarded(const Element& element, const std::function<void()>& work) {
   } catch (const std::exception& refusal) {
     const AString text = AString::format("The upgrade of element %I64d failed: %s", id.asInteger64(), refusal.what());
     FYI::fyiComment(text);
-    return dbgWarnAnd(false, __FILE__, __LINE__, text);
+    return warnAnd(text, false);
   }
 }
 
@@ -33,12 +34,12 @@ void upgradeGroupMembers(ADocument& document, const char* failure,
         upgradeGuarded(*member, [&] { result = work(*member, *type->getGroupHelperForWrite()); });
         hasFailed |= result != ErrCode::ok;
       }
-    if (hasFailed) dbgWarn(__FILE__, __LINE__, failure);
+    if (hasFailed) warn(failure);
   }
 }
 
 int WholeDocumentUpgrader::documentUpgrade(DocumentUpgradeContext& context) {
-  if (!context.getDocument()) return dbgWarnAnd(UpgradeControl::goOn, __FILE__, __LINE__, "invalid document");
+  if (!context.getDocument()) return warnAnd("invalid document", UpgradeControl::goOn);
   upgrade(*context.getDocument());
   return UpgradeControl::goOn;
 }

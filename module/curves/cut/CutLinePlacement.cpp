@@ -164,9 +164,8 @@ class CutLinePlacer {
         return Trf{.origin = shift};
     }
     if (secondary)
-      return dbgWarnAnd(std::nullopt, __FILE__, __LINE__,
-                        "Cut Mark cannot be successfully generated. (TODO: this warning should be a user visible one.)",
-                        5);
+      return warnAnd("Cut Mark cannot be successfully generated. (TODO: this warning should be a user visible one.)",
+                     std::nullopt, 5);
     const XYZ direction = crossesBothBoundaries(GLine(middle(), *target)) ? middle() - *target : m_nosing.getDirVec();
     return turnAbout(middle(), vecAngle(m_base.getDirVec(), direction, zAxis));
   }
@@ -175,7 +174,7 @@ class CutLinePlacer {
 
   Owner<GLine> trimOrExtendCutLine(const GLine& line) const {
     Owner<GLine> trimmed = trimCutLineToRunBoundaries(line, m_sides.leftOuter, m_sides.rightOuter);
-    if (!trimmed) warnAnd("cannot trim or extend cut line by boundaries.");
+    if (!trimmed) warn("cannot trim or extend cut line by boundaries.");
     return trimmed;
   }
 

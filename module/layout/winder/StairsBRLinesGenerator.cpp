@@ -11,7 +11,7 @@ using enum WinderAlgorithmResult;
 
 StairsBRLinesGenerator::StairsBRLinesGenerator(const StairsWinderData& data, const OwnerArr<GCurve>& basePath)
     : m_winderData(data) {
-  if (basePath.count() > 3) warnAnd("base line has more than two curves", Failed);
+  if (basePath.count() > 3) warn("base line has more than two curves");
   setBasePath(basePath);
 }
 
@@ -273,7 +273,7 @@ void StairsBRLinesGenerator::outputBaseLine(OwnerArr<GCurve>& curves, bool withA
 }
 
 void StairsBRLinesGenerator::adjustBaseLineDirection() {
-  if (m_base.curves.count() != 2 && m_base.curves.count() != 3) return void(warnAnd("Wrong baseline numbers", Failed));
-  if (!linesOf(m_base.curves)) return void(warnAnd("Wrong curve type", Failed));
+  if (m_base.curves.count() != 2 && m_base.curves.count() != 3) return warn("Wrong baseline numbers");
+  if (!linesOf(m_base.curves)) return warn("Wrong curve type");
   reverseCurves(m_base.curves);
 }

@@ -1,6 +1,7 @@
 #include "legacy/drawing/PlanTreadFaces.h"
 
 #include "curves/CurveLoopUtils.h"
+#include "frame/Warn.h"
 #include "legacy/drawing/SidesOfCutLine.h"
 #include "legacy/stairs/StairsAttributes.h"
 #include "legacy/stairs/Stairs_Legacy.h"
@@ -51,8 +52,7 @@ Err generateOnePlanGRepFace(const StairsSym_Legacy& symbol, Geometry& geometry, 
       StairsRailingGRepConstructionUtils::makeTreadLoop(symbol.getDocAccess(), *outline, symbol.getLeftBdry(),
                                                         symbol.getRightBdry(), *front, *back))
     return ErrCode::failed;
-  if (!StairsGRepUtils::makeCounterClockwise(*outline))
-    dbgWarn(__FILE__, __LINE__, "Invalid plan view face for stairs");
+  if (!StairsGRepUtils::makeCounterClockwise(*outline)) warn("Invalid plan view face for stairs");
   OwnerArr<CurveLoop> loops;
   if (sides)
     loops = sides->keepBefore(tread, std::move(outline));

@@ -69,7 +69,7 @@ Err OldStairsRailingHostHelper::getCuttingParams(const DBViewPlan& view, const B
   constexpr double beyondRails = 0.01;
   const Stairs_Legacy* stairs = getLegacyStairs();
   if (!stairs) return warnAnd("Invalid argument : pStairs");
-  if (maxRailOffset < -almostZero) dbgWarn(__FILE__, __LINE__, "Invalid value : maxRailOffset must >= 0");
+  if (maxRailOffset < -almostZero) warn("Invalid value : maxRailOffset must >= 0");
   std::optional<PlanCutLine> cut = computeSharedCutline(*stairs, view, {.withNormals = true, .cutsRamp = true});
   if (!cut || !railing.getBaseRailingAttr()) return ErrCode::failed;
 

@@ -82,7 +82,7 @@ void addRailPlanFace(Geometry& faces, const RailStrip& strip, ElementId style, E
   if (!outline->isCCW()) outline->flip();
   const Plane plane(outline->first()->getEnd(0), zAxis);
   Face* face = faces.addFace(*outline, &plane);
-  if (!face) return dbgWarn(__FILE__, __LINE__, "Invalid plan view face for rail");
+  if (!face) return warn("Invalid plan view face for rail");
   face->setGStyleId(style);
   face->setMaterialId(material);
   face->setEdgesVisibleType(VisibleType::Hidden);

@@ -202,8 +202,7 @@ class Railing3XGenerator {
     if (balusters.geomIsEmpty() || (as<GArc>(segment.flat.get()) && !segment.isLevel())) return;
     const XYZ down = asUnitOrZero(vecCross(segment.chord(), vecCross(segment.chord(), zAxis)));
     const Plane underside(getRailCorner(segment) - zAxis * m_type.getRailingThickness(), down);
-    if (balusters.cutWithPlaneInPlace(underside, {.faceTag = ++m_cutId}))
-      dbgWarn(__FILE__, __LINE__, cannotCleanBalusters);
+    if (balusters.cutWithPlaneInPlace(underside, {.faceTag = ++m_cutId})) warn(cannotCleanBalusters);
     for (Face* face : balusters.getFaces()) face->setGStyleId(getBalusterStyle());
   }
 

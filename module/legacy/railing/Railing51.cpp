@@ -95,7 +95,7 @@ class RailBuilder51 {
     if (path->isEmpty()) return ErrCode::ok;
     if (!path->isValid()) {
       const bool isSketched = !m_railing.symbol.shouldRailingSymReportError();
-      if (!isSketched) dbgWarn(__FILE__, __LINE__, "Invalid loop for sweeping");
+      if (!isSketched) warn("Invalid loop for sweeping");
       if (isSketched || m_railing.version() > 0) return ErrCode::ok;
     }
     const auto capAt = [](const GCurve& curve, int end) {

@@ -7,6 +7,7 @@
 #include "curves/DrawnCurves.h"
 #include "curves/HeightProfile.h"
 #include "frame/BuiltInParameters.h"
+#include "frame/Warn.h"
 #include "legacy/stairs/OldStairsElevationData.h"
 #include "legacy/stairs/SketchLines.h"
 #include "legacy/stairs/Stairs_Legacy.h"
@@ -91,8 +92,7 @@ void followEachRiser(const Stairs_Legacy& stairs, const GCurve& curve, Arr<Riser
   Arr<int> landings;
   ElementId previousRun;
   for (const RiserCrossed& riser : risers) {
-    if (riser.meetings > 1)
-      dbgWarn(__FILE__, __LINE__, "Multiple intersections found between riser curve and railing curve.  Taking first.");
+    if (riser.meetings > 1) warn("Multiple intersections found between riser curve and railing curve.  Taking first.");
     const ElementId run = stairs.getRunIdAtRiser(riser.riser);
     if (run.isValid() && previousRun.isValid() && run != previousRun &&
         riser.height > points.back().second + almostZero) {

@@ -3,6 +3,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "Velkin/Level.h"
 #include "frame/BuiltInParameters.h"
+#include "frame/Warn.h"
 #include "legacy/stairs/SketchLines.h"
 #include "legacy/stairs/StairsAttributes.h"
 #include "legacy/stairs/Stairs_Legacy.h"
@@ -97,7 +98,7 @@ double Stairs_Legacy::setActualRiserHeightAndTreadDepth(double wanted, bool quie
   const double fewer = std::floor(height / wanted), more = std::ceil(height / wanted);
   const bool moreIsNearer = fewer > 0 && height / fewer - wanted - almostZero > wanted - height / more;
   const double count = std::max(fewest, moreIsNearer ? more : fewer);
-  if (count <= 0 && !quiet) dbgWarn(__FILE__, __LINE__, "A zero value was detected for a number of steps");
+  if (count <= 0 && !quiet) warn("A zero value was detected for a number of steps");
   const double chosen = count > 0 && findType() ? height / count : wanted;
   setRiserHeight(chosen);
   setActualTreadDepth();

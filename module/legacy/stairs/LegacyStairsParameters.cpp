@@ -7,6 +7,7 @@
 #include "TolvaneDB/StyleSettings.h"
 #include "frame/AscendraFailures.h"
 #include "frame/BuiltInParameters.h"
+#include "frame/Warn.h"
 #include "legacy/stairs/StairsAttributes.h"
 #include "legacy/stairs/Stairs_Legacy.h"
 #include "legacy/symbol/StairsSym_Legacy.h"
@@ -113,7 +114,7 @@ Err Stairs_Legacy::setParameterValueImpl(ElementId id, const ParameterValue& val
       return ErrCode::ok;
     case Shared::actualRiserHeight:
       if (value.asDouble() > getMaxRiserHeight() + almostZero)
-        dbgWarn(__FILE__, __LINE__, "Actual stair riser height is bigger than allowed max");
+        warn("Actual stair riser height is bigger than allowed max");
       setActualRiserHeightAndTreadDepth(value.asDouble(), false);
       return ErrCode::ok;
     case Shared::actualTreadDepth:

@@ -5,6 +5,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/RegenHelper.h"
 #include "Velkin/Sketch.h"
+#include "frame/Warn.h"
 #include "legacy/stairs/SketchLines.h"
 #include "legacy/stairs/StairsAttributes.h"
 #include "legacy/stairs/StairsGSteps.h"
@@ -183,7 +184,7 @@ Err Stairs_Legacy::updateAfterRegenerate(ADocument* document) {
       if (const Err err = realizeTempRiser(riser, run.m_runId)) return err;
       changed = true;
     }
-  if (!m_tempGLines.empty() && !changed) dbgWarn(__FILE__, __LINE__, "Temp GLines in Stairs created but not used.");
+  if (!m_tempGLines.empty() && !changed) warn("Temp GLines in Stairs created but not used.");
   if (!m_tempGLines.empty()) getTempGLinesForWrite().clear();
   if (!m_tempGLinePos.empty()) getTempGLinePosForWrite().clear();
   if (!changed) return ErrCode::ok;

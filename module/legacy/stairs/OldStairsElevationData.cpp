@@ -1,9 +1,9 @@
 #include "legacy/stairs/OldStairsElevationData.h"
 
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/DebugModes.h"
 #include "Tarvek/DebugOut.h"
 #include "curves/DrawnCurves.h"
+#include "frame/Warn.h"
 #include "layout/RiserCurves.h"
 #include "legacy/stairs/SketchDump.h"
 #include "legacy/stairs/Stairs_Legacy.h"
@@ -17,12 +17,12 @@ static DebugMode Stairs_DumpStairsContourLoop("Stairs_DumpStairsContourLoop", 2,
 OldStairsElevationData::OldStairsElevationData(const Stairs_Legacy& stairs) : m_stairs(stairs) {
   const StairsSym_Legacy* symbol = stairs.getStairsSym_Legacy();
   if (!symbol) {
-    dbgWarn(__FILE__, __LINE__, "Invalid StairsSym.");
+    warn("Invalid StairsSym.");
     return;
   }
   m_riserHeight = stairs.getRiserHeight();
   m_minHeight = stairs.getMinHeight();
-  if (symbol->getOrderedStairs().empty()) dbgWarn(__FILE__, __LINE__, "No risers.");
+  if (symbol->getOrderedStairs().empty()) warn("No risers.");
   for (int i = 0; i < symbol->getOrderedStairs().count(); ++i) {
     m_riserElevations.append(stairs.getHeightAtRiserNew(i));
     m_realRiserFlags.append(stairs.isRealRiser(i));
@@ -37,7 +37,7 @@ OldStairsElevationData::OldStairsElevationData(const Stairs_Legacy& stairs) : m_
 
 Err OldStairsElevationData::computeTreadOutlines(std::vector<TreadOutline>& treads) const {
   const StairsSym_Legacy* symbol = m_stairs.getStairsSym_Legacy();
-  if (!symbol) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No StairsSym.");
+  if (!symbol) return warnAnd("No StairsSym.");
   const auto dumpAndFail = [&](const AString& message) {
     dumpSketchedStairsDXF(dbgOut(), m_stairs, message);
     return ErrCode::failed;
@@ -57,7 +57,7 @@ Err OldStairsElevationData::computeTreadOutlines(std::vector<TreadOutline>& trea
       return dumpAndFail(AString::format("Error close riser contour loop, counter = %d.", i));
     loop->updateOpenStatus();
     if (!loop->isValid()) {
-      dbgWarn(__FILE__, __LINE__, "Invalid tread loop.", 5);
+      warn("Invalid tread loop.", 5);
       continue;
     }
     for (const Owner<GCurve>& curve : loop->getCurveArray()) {

@@ -65,9 +65,7 @@ Owner<StairsContourLoop> makeContourBetween(const Stairs_Legacy& stairs, int low
                                       right, left, false, true);
 }
 
-void warnOfUnmatched(const char* text, double value) {
-  dbgWarn(__FILE__, __LINE__, (text + AString::format("%g", value).utf8()).c_str(), 5);
-}
+void warnOfUnmatched(const char* text, double value) { warn((text + AString::format("%g", value).utf8()).c_str(), 5); }
 
 }  // namespace
 
@@ -131,7 +129,7 @@ int OldStairsRailingHostHelper::getRailingPaths(Arr<bool>* flags, bool) const {
 OwnerArr<GCurve> OldStairsRailingHostHelper::getBoundaryCurveInfos(int location, OwnerArr<BdryCurveInfo>* infos,
                                                                    bool) const {
   if (!infos) return warnAnd("OldStairsRailingHostHeper should have pBdryInfo as input!", OwnerArr<GCurve>());
-  if (location < 0) dbgWarn(__FILE__, __LINE__, "Bad argument: boundaryIdx");
+  if (location < 0) warn("Bad argument: boundaryIdx");
   const Stairs_Legacy* stairs = getLegacyStairs();
   if (const StairsSym_Legacy* symbol = stairs ? stairs->getStairsSym_Legacy() : nullptr)
     for (const BdryCurveInfo& info : location <= 0 ? symbol->getLeftBdry() : symbol->getRightBdry())
@@ -240,8 +238,7 @@ Err OldStairsRailingHostHelper::getRailingBaseCurves(const Arr<const GCurve*>& c
                                                      bool* splitNeeded) const {
   if (curves.empty()) return warnAnd("Invalid argument : pRailingPathCurves.");
   CurveLoop sketch;
-  for (const GCurve* curve : curves)
-    curve ? sketch.appendCopy(*curve) : dbgWarn(__FILE__, __LINE__, "Empty curve found!!");
+  for (const GCurve* curve : curves) curve ? sketch.appendCopy(*curve) : warn("Empty curve found!!");
   StairsSweepPath path = makeWholePath(sketch);
   if (!startElevationEngines(path)) return ErrCode::failed;
   for (int i = 0; i < path.getSegments().count(); ++i) m_engine->computeSegmentHeights(*path.getSegments()[i], i);
@@ -320,7 +317,7 @@ OwnerArr<StairsContourLoop> OldStairsRailingHostHelper::makeContours(bool ofEach
   const StairsSym_Legacy* symbol = stairs ? stairs->getStairsSym_Legacy() : nullptr;
   const int treads = symbol ? symbol->getOrderedStairs().count() - 1 : 0, step = ofEachTread ? 1 : treads;
   OwnerArr<StairsContourLoop> contours;
-  if (treads < 1) dbgWarn(__FILE__, __LINE__, "The number of riser must be greater than 2.");
+  if (treads < 1) warn("The number of riser must be greater than 2.");
   for (int lower = 0; lower < treads; lower += step) {
     Owner<StairsContourLoop> contour = makeContourBetween(*stairs, lower, lower + step);
     if (!contour) break;

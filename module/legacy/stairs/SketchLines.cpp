@@ -1,9 +1,9 @@
 #include "legacy/stairs/SketchLines.h"
 
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 #include "curves/DrawnCurves.h"
 #include "curves/LegacyStairsUtil.h"
+#include "frame/Warn.h"
 #include "layout/SketchCurves.h"
 #include "legacy/stairs/Stairs_Legacy.h"
 #include "stairs/component/RiserMeetings.h"
@@ -85,7 +85,7 @@ RiserJoins countRiserJoinsAtEnd(const CurveElem& riser, int end) {
     if (type == StairsCurveData::Riser)
       joins = {joins.count + 1, joined};
     else if (type != StairsCurveData::Run && type != StairsCurveData::Unseen)
-      dbgWarn(__FILE__, __LINE__, "Invalid Curve Type in stairs");
+      warn("Invalid Curve Type in stairs");
   }
   return joins;
 }

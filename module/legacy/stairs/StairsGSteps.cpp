@@ -1,9 +1,9 @@
 #include "legacy/stairs/StairsGSteps.h"
 
 #include "Tarvek/ADDTable.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDBCore/HostFailures.h"
 #include "frame/PostFailure.h"
+#include "frame/Warn.h"
 #include "legacy/stairs/SketchLines.h"
 #include "legacy/stairs/Stairs_Legacy.h"
 #include "legacy/symbol/StairsSym_Legacy.h"
@@ -68,8 +68,7 @@ Err StairsRunGStep::regen(Element*) {
 // Both work behind the first riser. The lines are made and deleted after the round.
 void StairsRunGStep::addRisers(RunBoundaryInfo& run, const GCurve& runCurve, int count) const {
   Stairs_Legacy& stairs = getStairs();
-  if (!stairs.isSketchBeingEdited())
-    return dbgWarn(__FILE__, __LINE__, "Adding GLines to sketch outside of sketch mode");
+  if (!stairs.isSketchBeingEdited()) return warn("Adding GLines to sketch outside of sketch mode");
   run.m_orderedRiserIds.insert(run.m_orderedRiserIds.begin() + 1, count, invalidElementId);
   OwnerArr<GLine>& lines = stairs.getTempGLinesForWrite();
   for (int position = count; position > 0; --position) {

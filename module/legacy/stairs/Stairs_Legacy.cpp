@@ -170,9 +170,9 @@ void Stairs_Legacy::unregisterRailing(ElementId id) {
 
 void Stairs_Legacy::warnIfOutOfDesignOption(const Element& bottomLevel) const {
   if (!canReferenceOneWayGivenDesignOptionRules(bottomLevel))
-    dbgWarn(__FILE__, __LINE__,
-            "Unexpectedly, the bottom level of a stair cannot be referenced by the stair due to design option "
-            "restrictions.");
+    warn(
+        "Unexpectedly, the bottom level of a stair cannot be referenced by the stair due to design option "
+        "restrictions.");
 }
 
 bool Stairs_Legacy::canRefViolateDesignOptionRules(const Element* referenced) const {

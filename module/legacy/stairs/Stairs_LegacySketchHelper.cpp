@@ -9,6 +9,7 @@
 #include "frame/AscendraFailures.h"
 #include "frame/DefineFailure.h"
 #include "frame/TypeKind.h"
+#include "frame/Warn.h"
 #include "legacy/stairs/SketchLines.h"
 #include "legacy/stairs/Stairs_Legacy.h"
 #include "legacy/symbol/SketchBoundaries.h"
@@ -91,7 +92,7 @@ void reverseRunsIfOpposed(Stairs_Legacy& stairs) {
   const RunBoundaryInfo& first = stairs.getRunArr().front();
   const GCurve* runCurve = findSketchCurve(stairs, first.m_runId);
   const GCurve* riser = first.m_orderedRiserIds.empty() ? nullptr : findSketchCurve(stairs, first.m_orderedRiserIds[0]);
-  if (!runCurve || !riser) return dbgWarn(__FILE__, __LINE__, "Did not find run curve elem");
+  if (!runCurve || !riser) return warn("Did not find run curve elem");
   const CurveMeetings meetings = intersectCurves(*riser, *runCurve);
   if (!meetings.count()) return;
   if (vecCross2d(riser->unitTangent(meetings.paramsA[0]), runCurve->unitTangent(meetings.paramsB[0])) >= 0) return;
@@ -266,7 +267,7 @@ void Stairs_LegacySketchHelper::updateForNewSketchPlane(ADocument* document, Ske
   if (level)
     getStairs_Legacy().warnIfOutOfDesignOption(*level);
   else
-    dbgWarn(__FILE__, __LINE__, "Sketch plane is not on a level");
+    warn("Sketch plane is not on a level");
   if (level && level->getId() == getStairs_Legacy().getBottomId()) return;  // the sketch came after the stairs
   const Level* above = level ? Level::nextLevel(*level, {}, &getStairs_Legacy()) : nullptr;
   getStairs_Legacy().setBottomId(plane->getRefElemId_());

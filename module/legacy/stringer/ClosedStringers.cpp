@@ -22,7 +22,7 @@ struct StringerPart {
 
   void addTo(Geometry& target, int index) const {
     if (!solid.geomIsEmpty() && target.addCopyOfGeometry(solid, index))
-      dbgWarn(__FILE__, __LINE__, "Geometry::addCopyOfGeometry failed in createOldClosedStringerGeometry.");
+      warn("Geometry::addCopyOfGeometry failed in createOldClosedStringerGeometry.");
   }
   void cut(const StringerBuild& build, const Plane& plane, int index) {
     const FaceHist key{StairsStringerRailUtil::planeCutFace, index};

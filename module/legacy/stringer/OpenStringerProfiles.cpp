@@ -205,7 +205,7 @@ class StringerProfileBuilder {
         if (const auto cuts = path ? intersectCurves(*segment, *path, bounded, false) : CurveMeetings();
             !cuts.paramsA.empty())
           return segment->evaluate(cuts.paramsA.front());
-    dbgWarn(__FILE__, __LINE__, "No riser intersection");
+    warn("No riser intersection");
     return {};
   }
 

@@ -73,7 +73,7 @@ void addStringerPlates(StringerBuild& build, const std::vector<CurveLoop>& profi
 
 void createMiddleStringerGeometry(StringerBuild& build, const OpenStringerProfiles& profiles) {
   if (build.version > 2 && !std::ranges::all_of(profiles.middle, isPlateProfile))
-    dbgWarn(__FILE__, __LINE__, "Invalid middle stringer curve loop\n");
+    warn("Invalid middle stringer curve loop\n");
   addStringerPlates(build, profiles.middle, true, profiles.hiddenRiserIds);
 }
 

@@ -71,7 +71,7 @@ void StairsSym_Legacy::upgrade_m_orderedStairs_(const Arr<IntStairInfo>& risers,
 }
 
 RemapperSetter::RemapperSetter(const Sketch* sketch) : m_table(sketch), m_outer(ElementIdToIndexHelper::getInstance()) {
-  if (m_outer) dbgWarn(__FILE__, __LINE__, "nested RemapperSetter called");
+  if (m_outer) warn("nested RemapperSetter called");
   ElementIdToIndexHelper::setInstance(&m_table);
 }
 
@@ -197,7 +197,7 @@ void StairsSym_Legacy::addDeletionParents(const DeletionParentsArgs& args, Eleme
   add(strong, m_stairsId);
   for (const bool top : {true, false})
     for (ElementId id : getTopBottomRiserSegIdArr(top)) {
-      if (!id.isValid()) dbgWarn(__FILE__, __LINE__, "Unexpected top riser segment missing");
+      if (!id.isValid()) warn("Unexpected top riser segment missing");
       add(weak, id);
     }
   for (const auto* side : {&m_leftBdry, &m_rightBdry})

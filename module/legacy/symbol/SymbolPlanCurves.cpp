@@ -53,7 +53,7 @@ void addStringerPlanLoops(const StairsSweepPath& path, const StairsAttributes& t
 void StairsSym_Legacy::prepareGRepCurves() {
   const Stairs_Legacy& stairs = *getStairs();
   const std::optional<SweepInfoData> data = createSweepInfoData(stairs);
-  if (!data || !getCurGeomGenerator()) return dbgWarn(__FILE__, __LINE__, "No SweepInfoData.");
+  if (!data || !getCurGeomGenerator()) return warn("No SweepInfoData.");
   GeomGenerator& generator = *getCurGeomGenerator();
   preTouchElement();
   for (auto* loops :

@@ -202,5 +202,5 @@ void BalusterLayout::createOneBalusterAtPos(const BalusterInfo& baluster, const 
     }
     position -= length;
   }
-  if (!leftover) warnAnd("Baluster outside of bounds");
+  if (!leftover) warn("Baluster outside of bounds");
 }

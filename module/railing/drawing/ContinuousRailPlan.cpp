@@ -47,7 +47,7 @@ struct ContinuousRailPlan {
     if (!symbol) return warnAnd("Cannot get host railing symbol", false);
     const Owner<CurveLoop> profile = rail.getProfileLoop();
     const std::optional<Outline> box = profile ? profile->computeBBox() : std::nullopt;
-    if (!box) return dbgWarnAnd(false, __FILE__, __LINE__, "Empty rail profile loop.", 5);
+    if (!box) return warnAnd("Empty rail profile loop.", false, 5);
     const double width = box->getMax().x - box->getMin().x;
     if (width <= almostZero) return warnAnd("Invalid Rail width.", false);
     const double offset =
@@ -79,7 +79,7 @@ struct ContinuousRailPlan {
     for (int i = 0; i < edge.m_loop->numCurves(); ++i) {
       const GCurve* stored = edge.m_loop->getCurve(i);
       if (!railing.is9XRailing() && edge.m_heights.count() < 2 * i + 2) {
-        dbgWarn(__FILE__, __LINE__, "Invalid heights array in addContRailPlanGRepV8X.");
+        warn("Invalid heights array in addContRailPlanGRepV8X.");
         break;
       }
       const Owner<GCurve> curve =
@@ -88,7 +88,7 @@ struct ContinuousRailPlan {
               ? stored->copy()
               : StairsStringerRailUtil::makeSlopedCurve(stored, edge.m_heights[2 * i], edge.m_heights[2 * i + 1]);
       if (!curve) {
-        dbgWarn(__FILE__, __LINE__, "Couldn't copy curve information.");
+        warn("Couldn't copy curve information.");
         continue;
       }
       OwnerArr<GCurve> kept = cutter.cutGCurve(*curve);

@@ -2,8 +2,8 @@
 
 #include "Lumora/GInstance.h"
 #include "Lumora/GVisitor.h"
-#include "Tarvek/DebugLog.h"
 #include "curves/LegacyStairsUtil.h"
+#include "frame/Warn.h"
 #include "stairs/drawing/StairsGRepUtils.h"
 #include "stairs/reference/ReferenceGeometry.h"
 #include "sweep/SweepCurves.h"
@@ -57,7 +57,7 @@ Owner<GCurve> addCurveLoopToGGroup(GGroup& group, const CurveLoop& loop, std::op
 
 void addSymbolInstanceToGGroup(ADocument* document, GGroup& group, Owner<GRep> symbolGraphics, const Trf& placement,
                                ElementId symbolId, int tag) {
-  if (!symbolGraphics || !symbolId.isValid()) return dbgWarn(__FILE__, __LINE__, "Invalid arguments.");
+  if (!symbolGraphics || !symbolId.isValid()) return warn("Invalid arguments.");
   GOutliner::computeAndSetBBox(*symbolGraphics);
   auto instance = makeOwner<GInstance>(InstanceInfo{document, placement, symbolId});
   instance->embedViewSpecificSymbolGRep(std::move(symbolGraphics));

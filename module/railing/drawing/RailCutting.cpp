@@ -89,7 +89,7 @@ struct CutRailPainter {
       for (const RailCutLoopInfo& first : a) {
         const auto second = std::ranges::find(b, first.passage, &RailCutLoopInfo::passage);
         if (first.m_isBelow != below || second == b.end()) continue;
-        if (second->m_isBelow != below) dbgWarn(__FILE__, __LINE__, "Unmatched value of m_isBelow?");
+        if (second->m_isBelow != below) warn("Unmatched value of m_isBelow?");
         StairsGRepUtils::addRailPlanFaces(*rail.generator, first.loop, second->loop, group, marks, rail.material,
                                           *(below ? belowStyle : aboveStyle),
                                           {&first == &a.front() && second == b.begin(),

@@ -58,7 +58,7 @@ bool closeRailOnCutLine(GGroup* group, const XYZ& p, const XYZ& q, const CurveLo
 void addRailPlanFaces(const GeomGenerator& generator, const CurveLoop& a, const CurveLoop& b, GGroup& group,
                       const OwnerArr<StairsRunCutLines>& cutLines, ElementId renderStyle, ElementId lineStyle,
                       const RailPlanFaceOptions& options) {
-  if (a.isEmpty() || b.isEmpty()) return dbgWarn(__FILE__, __LINE__, "Empty loops.", 5);
+  if (a.isEmpty() || b.isEmpty()) return warn("Empty loops.", 5);
   if (!options.aboveCut || options.forceFaces)
     addRailFacesBetweenPairs(group, a, b, pairRailCurvesByHistory(generator, a, b), renderStyle);
 

@@ -1,7 +1,7 @@
 #include "railing/drawing/RailingCurveLoopData.h"
 
 #include "Tarvek/ADDTable.h"
-#include "Tarvek/DebugLog.h"
+#include "frame/Warn.h"
 
 static bool hasHeightsThatFit(const RailingCurveLoopData& data) {
   return data.m_heights.empty() || (data.m_loop && data.m_heights.count() == 2 * data.m_loop->numCurves());
@@ -13,7 +13,6 @@ RUNTIME_CLASS_IMPL(RailingCurveLoopData, 1, makeADDEntry("m_loop", &Self::m_loop
                    }))
 
 bool RailingCurveLoopData::hasNoHeights() const {
-  if (!hasHeightsThatFit(*this))
-    dbgWarn(__FILE__, __LINE__, "Inconsistent number of curves in loop and its corresponding heights.");
+  if (!hasHeightsThatFit(*this)) warn("Inconsistent number of curves in loop and its corresponding heights.");
   return m_heights.empty();
 }

@@ -45,11 +45,10 @@ RailOutlines collectOutlines(const GeomGenerator& generator, const GGroup& group
     const auto* curve = as<GCurve>(node);
     CurveHist history;
     if (!curve || curve->getGStyleId() != style || wholeId < 0) return;
-    if (generator.getCurveHistForId(wholeId, history))
-      return dbgWarn(__FILE__, __LINE__, "Unknown curve history in Railings plan GRep");
+    if (generator.getCurveHistForId(wholeId, history)) return warn("Unknown curve history in Railings plan GRep");
     if (history.type != RailingCurveType::outline) return;
     if (history.second != 0 && history.second != 1)
-      return dbgWarn(__FILE__, __LINE__, "Unknown subtag in curve history in Railings plan GRep");
+      return warn("Unknown subtag in curve history in Railings plan GRep");
     outlines[history.first][history.second] = curve;
   };
   for (int i = 0; i < group.numSubNodes(); ++i) {
@@ -71,13 +70,13 @@ void addCurvesToGRep(const BaseRailingSym& symbol, GGroup& group, std::optional<
 
 void cutCurvesAndAddToGRep(const BaseRailingSym& symbol, GGroup* below, GGroup* above,
                            const RailingCuttingParams& params, ElementId belowStyle, ElementId aboveStyle) {
-  if (!below && !above) return dbgWarn(__FILE__, __LINE__, "Invalid argument.");
+  if (!below && !above) return warn("Invalid argument.");
   const BaseRailing* railing = symbol.getBaseRailing();
-  if (!railing) return dbgWarn(__FILE__, __LINE__, "Cannot get base railing.");
+  if (!railing) return warn("Cannot get base railing.");
   auto host = RailingHostHelper::create(railing);
   const StairsRailingHostHelper* stairs = StairsRailingHostHelper::from(host);
-  if (!stairs) return dbgWarn(__FILE__, __LINE__, "Invalid staris railing host helper!");
-  if (!railing->getBaseRailingAttr()) return dbgWarn(__FILE__, __LINE__, "Invalid BaseRailingAttr");
+  if (!stairs) return warn("Invalid staris railing host helper!");
+  if (!railing->getBaseRailingAttr()) return warn("Invalid BaseRailingAttr");
   for (const PlanRail& rail : getPlanRails(symbol, *railing->getBaseRailingAttr(), belowStyle, aboveStyle))
     cutRailCurvesWithCuttingParams(*stairs, below, above, params, rail);
   if (isOldStairsOrRampHost(*host) && !railing->hideElementsBelow()) return;
@@ -102,7 +101,7 @@ void addFacesToImitateRails(const BaseRailingSym& symbol, GGroup& group, const A
     CurveHist history;
     if (!inner || !outer) continue;
     if (generator->getCurveHistForId(railCurveId, history)) {
-      dbgWarn(__FILE__, __LINE__, "Unknown curve history in Railings plan GRep");
+      warn("Unknown curve history in Railings plan GRep");
       continue;
     }
     const bool isOfType =

@@ -18,7 +18,7 @@ namespace {
 
 double correctRailOffset(double offset) {
   constexpr double margin = 0.01;  // feet
-  if (offset < -almostZero) dbgWarn(__FILE__, __LINE__, "Invalid value : maxRailOffset must >= 0");
+  if (offset < -almostZero) warn("Invalid value : maxRailOffset must >= 0");
   return std::abs(offset) + margin;
 }
 
@@ -50,7 +50,7 @@ StairsRunCutLines::StairsRunCutLines(const StairsRun& run, const StairsCutMarkIn
       m_maxRailOffset(correctRailOffset(maxRailOffset)) {
   const CurveLoop *primary = mark.getPrimaryCutLine(), *secondary = mark.getSecondaryCutLine();
   if (!hasCutCurves(primary)) {
-    dbgWarn(__FILE__, __LINE__, "Invalid primary cut lines.");
+    warn("Invalid primary cut lines.");
     return;
   }
   const RunGeomInfo geometry(run);
@@ -63,7 +63,7 @@ StairsRunCutLines::StairsRunCutLines(const StairsRun& run, const StairsCutMarkIn
     for (const int side : {0, 1}) {
       std::optional<CutLinePair> parts = cutCurveLoopByCutLine(*across[line], geometry.getBoundary(side));
       if (!parts) {
-        dbgWarn(__FILE__, __LINE__, "Invalid cut result!");
+        warn("Invalid cut result!");
         continue;
       }
       CutLinePair& kept = m_lines[line].sides[side];
@@ -82,9 +82,8 @@ StairsRunCutLines::StairsRunCutLines(Owner<CurveLoop> fullCutLines, Owner<CurveL
       m_lowestCutElevation(0),
       m_maxRailOffset(correctRailOffset(maxRailOffset)) {
   if (!hasCutCurves(fullCutLines.get()) || !hasCutCurves(runAndCutLines.get())) {
-    dbgWarn(
-        __FILE__, __LINE__,
-        hasCutCurves(fullCutLines.get()) ? "Invalid argument : oRunAndCutLines." : "Invalid argument : oFullCutLines.");
+    warn(hasCutCurves(fullCutLines.get()) ? "Invalid argument : oRunAndCutLines."
+                                          : "Invalid argument : oFullCutLines.");
     return;
   }
   m_lines[0] = {std::move(fullCutLines), std::move(runAndCutLines), std::move(sides)};
@@ -100,7 +99,7 @@ StairsRunCutLines::Line StairsRunCutLines::extendCutLines(
   Owner<CurveLoop> left = computeSideCut(cutLine, *outerBoundaries[0]),
                    right = computeSideCut(cutLine, *outerBoundaries[1]);
   if (!left || !right) {
-    dbgWarn(__FILE__, __LINE__, "Invalid rail cut line with run.");
+    warn("Invalid rail cut line with run.");
     return {across->copy(), std::move(across)};
   }
   if (vecDot(across->last()->getEnd(1) - across->first()->getEnd(0),

@@ -101,8 +101,7 @@ class BaseRailingMoveHelper : public MoveHelper {
     const auto host = RailingHostHelper::create(&railing);
     if (isComponentStairsHost(*host)) return railing.markAtomTouched(RailingAtom::locationInDoubt);
     if (!isOldStairsOrRampHost(*host)) return;
-    if (railing.getRegisteredLocation() > 1)
-      return dbgWarn(__FILE__, __LINE__, "Invalid railing registered location for old stairs.");
+    if (railing.getRegisteredLocation() > 1) return warn("Invalid railing registered location for old stairs.");
     railing.makeRegistered(1 - railing.getRegisteredLocation());
   }
 };

@@ -110,8 +110,7 @@ BaseRailing* BaseRailing::getBaseRailingCopy() const {
 void BaseRailing::makeRegistered(int location, bool force) {
   auto host = RailingHostHelper::create(this);
   if (location >= 0 && !isStairsOrRampHost(*host)) return;
-  if (host->canRegisterRailing() && location >= host->getNumRegisterLocations())
-    return dbgWarn(__FILE__, __LINE__, "Out of range : location");
+  if (host->canRegisterRailing() && location >= host->getNumRegisterLocations()) return warn("Out of range : location");
   if (location == m_registeredLocation && !force) return;
   preTouchElement();
   m_registeredLocation = location;
@@ -122,7 +121,7 @@ void BaseRailing::makeRegistered(int location, bool force) {
 void BaseRailing::unregisterRailing() {
   makeRegistered(-1);
   Sketch* sketch = getSketch();
-  if (!sketch) return dbgWarn(__FILE__, __LINE__, "Sketch element is invalid. This situation should not happen");
+  if (!sketch) return warn("Sketch element is invalid. This situation should not happen");
   for (ElementId id : sketch->getAllElements()) {
     CurveElem* element = sketch->getCurveElem(id);
     const auto* data = element ? as<StairsRailingCurveData>(element->getUserData()) : nullptr;

@@ -120,7 +120,7 @@ void BaseRailing::addFlipControl(GGroup& group, const double* cutPlaneHeight, bo
 // On component stairs the pieces below and above the cut have their controls at one place.
 void BaseRailing::addFlipControlPlan(GRep& piece, const double* cutPlaneHeight) const {
   const BaseRailingSym* symbol = getBaseRailingSym();
-  if (!symbol) return dbgWarn(__FILE__, __LINE__, "Invalid railing sym.");
+  if (!symbol) return warn("Invalid railing sym.");
   const auto host = RailingHostHelper::create(this);
   Outline box = GOutliner::computeOutline(piece).value_or(Outline());
   if ((box.isEmpty() || (isStairsOrRampHost(*host) && !isOldStairsOrRampHost(*host))) && symbol->getGRep())

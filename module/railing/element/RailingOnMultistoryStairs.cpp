@@ -61,7 +61,7 @@ ElementIdSet BaseRailing::getMultistoryStairsPlacementLevels() const {
   for (ElementId level : *all)
     if (std::ranges::count(m_stairsSubelementKeys, getHostingStairsElement()->getGTagOfInstanceOnLevel(level)))
       levels.insert(level);
-  if (levels.empty()) dbgWarn(__FILE__, __LINE__, "No placement levels returned!");
+  if (levels.empty()) warn("No placement levels returned!");
   return levels;
 }
 
@@ -76,7 +76,7 @@ void BaseRailing::setMultistoryStairsPlacementLevels(const ElementIdSet& levelId
     if (const int key = getHostingStairsElement()->getGTagOfInstanceOnLevel(level); key != -1)
       keys.append(key);
     else
-      dbgWarn(__FILE__, __LINE__, "Invalid railing subelement key");
+      warn("Invalid railing subelement key");
   }
   setStairsSubelementKeys(keys);
 }
@@ -129,7 +129,7 @@ ElementId BaseRailing::findTheBestRailingInStairsLocation(const StairsElement* s
   ElementId best;
   for (ElementId id : stairsElement->getRegisteredRailings()) {
     const auto* railing = stairsElement->getOther<BaseRailing>(id);
-    if (!railing) dbgWarn(__FILE__, __LINE__, "The registered ElementId is expected to be a railing element. ");
+    if (!railing) warn("The registered ElementId is expected to be a railing element. ");
     if (!railing || railing->m_registeredLocation != location) continue;
     otherRailingIds->append(id);
     if (railing->getTypeId() == typeId) best = id;
@@ -145,7 +145,7 @@ Err BaseRailing::getAccurateRailingSubelementKeys(const StairsElement* stairsEle
                                        : subelementsOf(*stairsElement)->getSubelementKeys();
   for (ElementId id : railingIds) {
     const auto* railing = stairsElement->getOther<BaseRailing>(id);
-    if (!railing) dbgWarn(__FILE__, __LINE__, "Is it a railing element?");
+    if (!railing) warn("Is it a railing element?");
     for (int served : railing ? subelementsOf(*railing)->getSubelementKeys() : Arr<int>())
       std::erase(*keysToCreate, served);
   }

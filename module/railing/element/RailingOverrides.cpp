@@ -1,7 +1,7 @@
 #include "Orbisk/CurveLoop.h"
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "frame/AtomKinds.h"
+#include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/element/RailingUtils.h"
 #include "railing/rail/ContinuousRail.h"
@@ -25,7 +25,7 @@ void replaceOrAppend(Arr<Record>& records, int index, const Record& record) {
     records[index] = record;
 }
 
-void warnNotImplemented() { dbgWarn(__FILE__, __LINE__, "Non-implemented method!"); }
+void warnNotImplemented() { warn("Non-implemented method!"); }
 
 }  // namespace
 

@@ -49,12 +49,12 @@ std::optional<Trf> BaseRailing::getHostCoordinateSystem() const {
   std::optional<Trf> frame;
   if (m_oPointOnFaceDriver) {
     if (m_oPointOnFaceDriver->getData(getDocument(), frame.emplace())) return frame;
-    dbgWarn(__FILE__, __LINE__, "Cannot get HostCoordinateSystem PointOnFaceDriver!");
+    warn("Cannot get HostCoordinateSystem PointOnFaceDriver!");
     return {};
   }
   if (!getHost()) return {};
   frame = RailingHostHelper::create(this)->getHostCoordinateSystem();
-  if (!frame) dbgWarn(__FILE__, __LINE__, "Can't evaluate host coordinate system!");
+  if (!frame) warn("Can't evaluate host coordinate system!");
   return frame;
 }
 
@@ -83,11 +83,10 @@ Owner<Pick> BaseRailing::getPickToHostTopFace() const {
 }
 
 void BaseRailing::resetOnHostPosition() {
-  if (!usesRegenStepBasedTransformations())
-    return dbgWarn(__FILE__, __LINE__, "This method should not be called for this railing element.");
+  if (!usesRegenStepBasedTransformations()) return warn("This method should not be called for this railing element.");
   if (!isOnSite()) {
     const Owner<Pick> face = getPickToHostTopFace();
-    if (!face) return dbgWarn(__FILE__, __LINE__, "Can't create a pick to host top face.");
+    if (!face) return warn("Can't create a pick to host top face.");
     preTouchElement();
     m_oPointOnFaceDriver = makeOwner<PointOnFaceDriver>();
     if (m_oPointOnFaceDriver->setData(getDocument(), *face, XYZ())) {

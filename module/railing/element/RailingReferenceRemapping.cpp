@@ -21,7 +21,7 @@ Arr<ElementId> withItsRails(const BaseRailing& railing) {
 // The function answers the new tag of an instance, or none for one that stays with the old railing.
 void remapRailingAndRails(const BaseRailing& from, const BaseRailing& to,
                           const std::function<std::optional<int>(int)>& newTagOf) {
-  if (from.is9XRailing() != to.is9XRailing()) warnAnd("Cannot remap between railings in different version.");
+  if (from.is9XRailing() != to.is9XRailing()) warn("Cannot remap between railings in different version.");
   const Arr<ElementId> oldIds = withItsRails(from), newIds = withItsRails(to);
   for (int i = 0; i < oldIds.count(); ++i) {
     if (!oldIds[i].isValid() || !newIds[i].isValid()) continue;
@@ -57,7 +57,7 @@ void RailingUtils::handOverRailingsOnPin(const StairsElement& from, const Stairs
     return railing ? !railing->is9XRailing() : warnAnd("Where is the railing?", false);
   };
   if (std::ranges::none_of(newIds, isOlder)) return;
-  if (oldIds.count() != newIds.count()) return void(warnAnd("Old and new registeredRailings Array size is different!"));
+  if (oldIds.count() != newIds.count()) return warn("Old and new registeredRailings Array size is different!");
   for (int i = 0; i < newIds.count(); ++i)
     if (const auto* old = from.getOther<BaseRailing>(oldIds[i]); old && isOlder(newIds[i]))
       remapRailingAndRails(*old, *to.getOther<BaseRailing>(newIds[i]), ofStorey);
@@ -67,9 +67,9 @@ void StairsUtils::remapRefsForRailings(ADocument* pADoc, const Element* pOldRail
                                        const ElementIdSet& levels) {
   checks(FUNCTION_ID).notNull(pADoc, "pADoc").notNull(pOldRailing, "pOldRailing").notNull(pNewRailing, "pNewRailing");
   const auto *from = as<BaseRailing>(pOldRailing), *to = as<BaseRailing>(pNewRailing);
-  if (!from || !to) return void(warnAnd("Lack of a railing element."));
+  if (!from || !to) return warn("Lack of a railing element.");
   const StairsElement *oldStairs = from->getHostingStairsElement(), *newStairs = to->getHostingStairsElement();
-  if (!oldStairs || !newStairs) return void(warnAnd("Lack of StairsElement element."));
+  if (!oldStairs || !newStairs) return warn("Lack of StairsElement element.");
   crs::Map<int, int> tags;
   for (ElementId level : levels)
     if (const int instance = oldStairs->getGTagOfInstanceOnLevel(level); instance > 0)

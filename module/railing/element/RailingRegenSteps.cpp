@@ -98,7 +98,7 @@ class FlipRailingCallback : public AfterExecutionCallback {
     if (BaseRailingSym* symbol = railing ? railing->getBaseRailingSym() : nullptr)
       symbol->flipOrientation();
     else
-      dbgWarn(__FILE__, __LINE__, railing ? "Invalid Railing Symbol" : "Invalid Railing");
+      warn(railing ? "Invalid Railing Symbol" : "Invalid Railing");
     return ErrCode::ok;
   }
 
@@ -139,7 +139,7 @@ class UpdateRailingRegistedLocationRegenStep : public RailingStep<> {
     const int old = railing.getRegisteredLocation();
     const StairsElement& stairs = *railing.getHostingStairsElement();
     const int found = KBZ_StairsRailingHostHelper(stairs).findRailingPathIndex(curves, nullptr, true);
-    if (found < 0) return dbgWarn(__FILE__, __LINE__, "Invalid railing registered location.", 5);
+    if (found < 0) return warn("Invalid railing registered location.", 5);
     railing.makeRegistered(found);
     // Where both paths have the stairs on the same side, the flip of the mirror is taken back.
     const OwnerArr<CurveLoop>& paths = stairs.getStairsRailingPaths();
@@ -185,7 +185,7 @@ Err TransformRailingCallback::run(ADocument* document) {
   if (auto* railing = document->get<BaseRailing>(m_railingId))
     MoveHelper::genericTrfOneElem(*railing, TrfInfo(m_trf), nullptr);
   else
-    dbgWarn(__FILE__, __LINE__, "Railing not found.");
+    warn("Railing not found.");
   return ErrCode::ok;
 }
 

@@ -48,7 +48,7 @@ void passLevelsToCopy(const BaseRailing& railing, ElementId copyId, const Stairs
   }
   auto* copy = railing.getOther<BaseRailing>(copyId);
   if (newKeys.empty()) return railing.getDocument()->deleteElementAndChildren(copyId);
-  if (!copy) return dbgWarn(__FILE__, __LINE__, "Where is the railing?");
+  if (!copy) return warn("Where is the railing?");
   copy->setStairsSubelementKeys(newKeys);
   StairsUtils::remapRefsForRailings(railing.getDocument(), &railing, copy, served);
 }
@@ -84,7 +84,7 @@ Arr<int> RailingUtils::getTakenRailingLocations(const StairsElement& stairs) {
     if (railing && railing->isRegisteredRailing())
       locations.append(railing->getRegisteredLocation());
     else
-      dbgWarn(__FILE__, __LINE__, railing ? "Invalid railing registered location." : "A railing element is expected.");
+      warn(railing ? "Invalid railing registered location." : "A railing element is expected.");
   }
   return locations;
 }
@@ -150,7 +150,7 @@ void StairsUtils::removeRailingsOnPinnedLevel(ADocument* document, ElementId sta
   auto* stairs = document->get<StairsElement>(stairsId);
   if (!stairs) return;
   Arr<int> keys = SubelementHelper::createHelper(stairs)->getSubelementKeys();
-  if (!std::erase(keys, instanceTag)) return dbgWarn(__FILE__, __LINE__, "Where is pinned level?");
+  if (!std::erase(keys, instanceTag)) return warn("Where is pinned level?");
   for (ElementId id : RailingUtils::getHostedRailings(*stairs))
     if (auto* railing = document->get<BaseRailing>(id); railing->getStairsSubelementKeys().empty())
       railing->setStairsSubelementKeys(keys);

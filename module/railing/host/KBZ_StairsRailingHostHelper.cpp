@@ -71,7 +71,7 @@ bool KBZ_StairsRailingHostHelper::isHostExpanded() const {
 
 void KBZ_StairsRailingHostHelper::addHostParents(Arr<Atom>& parents, const BaseRailing&) const {
   const StairsElement* stairs = getStairsElement();
-  if (!stairs) return dbgWarn(__FILE__, __LINE__, "Where is the stairs host of the railing?");
+  if (!stairs) return warn("Where is the stairs host of the railing?");
   if (const auto* step = stairs->getGeomSteps().find<StairsElementRefGStep>())
     parents.append(Atom(AtomKind::geomStep, stairs->getId(), step->getNumber()));
   parents.append(Atom(StairsAtom::fittedToStorey, stairs->getId()));
@@ -189,7 +189,7 @@ Err KBZ_StairsRailingHostHelper::layOnStairs(const CurveLoop& sketch, ElementId 
                                              Arr<ElementId>* visited) const {
   Arr<const GCurve*> curves;
   for (const Owner<GCurve>& curve : sketch.getCurveArray())
-    curve ? curves.append(curve.get()) : dbgWarn(__FILE__, __LINE__, "Where is the curve?");
+    curve ? curves.append(curve.get()) : warn("Where is the curve?");
   for (int i = 0; const auto& [heights, components] : SketchOnStairs(*getStairsElement()).place(curves, component)) {
     if (visited && components.empty()) visited->append(invalidElementId);
     if (visited) std::ranges::copy(components, std::back_inserter(*visited));
@@ -271,7 +271,7 @@ crs::Map<int, Trf> KBZ_StairsRailingHostHelper::getInstanceTransforms() const {
   if (!stairs) return {};
   const ElementIdSet levels = stairs->getLevelsOfInstances();
   if (levels.empty()) return StairsRailingHostHelper::getInstanceTransforms();
-  if (stairs->getNumberOfStories() > 1) dbgWarn(__FILE__, __LINE__, "Old MS and MS is mixed.");
+  if (stairs->getNumberOfStories() > 1) warn("Old MS and MS is mixed.");
   crs::Map<int, Trf> transforms;
   for (ElementId level : levels) {
     double offset = 0;

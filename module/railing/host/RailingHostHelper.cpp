@@ -83,7 +83,7 @@ Err RailingHostHelper::getRailingBaseCurves(const Arr<const GCurve*>& curves, Ow
   baseCurves.clear();
   const Owner<HeightHelper> helper = HeightHelper::createHelper(getHost());
   for (const GCurve* curve : curves) {
-    if (!curve) dbgWarn(__FILE__, __LINE__, "Empty curve found in input.");
+    if (!curve) warn("Empty curve found in input.");
     if (!helper) return ErrCode::failed;
     Arr<std::pair<double, double>> heights;
     if (!curve || helper->getHeightsAlongCurve(*curve, heights, 1) || heights.empty())

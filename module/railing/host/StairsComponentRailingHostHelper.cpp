@@ -25,7 +25,7 @@ class StairsRunAndLandingRailingHostHelper : public StairsRailingHostHelper {
   auto forward(Question question, Arguments&&... arguments) const
       -> std::invoke_result_t<Question, Whole&, Arguments...> {
     if (Whole* whole = getStairsHostHelper()) return (whole->*question)(std::forward<Arguments>(arguments)...);
-    dbgWarn(__FILE__, __LINE__, "Invalid railing host helper on the stairs");
+    warn("Invalid railing host helper on the stairs");
     return std::invoke_result_t<Question, Whole&, Arguments...>();
   }
   // The same where 0 would mean success.

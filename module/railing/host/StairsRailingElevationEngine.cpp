@@ -29,7 +29,7 @@ StairsRailingElevationEngine::StairsRailingElevationEngine(const StairsRailingHo
   int riser = 0;
   for (Owner<StairsContourLoop>& tread : host.getStairsTreadContourLoops()) {
     if (!tread || !tread->isValid()) {
-      dbgWarn(__FILE__, __LINE__, "Invalid tread.");
+      warn("Invalid tread.");
       continue;
     }
     tread->setFirstRiserNum(riser);

@@ -16,8 +16,7 @@ namespace {
 constexpr double farthestFoot = 4;
 
 OwnerArr<StairsContourLoop> refuseContours() {
-  dbgWarn(__FILE__, __LINE__,
-          "It should be implemented by the child class to support the old stair and new stair element");
+  warn("It should be implemented by the child class to support the old stair and new stair element");
   return {};
 }
 

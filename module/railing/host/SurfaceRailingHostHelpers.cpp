@@ -126,10 +126,10 @@ class TopographyRailingHostHelper : public SurfaceRailingHostHelper<SiteSurface,
     for (ElementId id : ground->getDividingElementIds()) {
       parents.append(Atom(dividingAtom, id));
       Element* divider = ground->getOtherElement(id);
-      if (!divider) return dbgWarn(__FILE__, __LINE__, "Where is the dividing element of the topography?");
+      if (!divider) return warn("Where is the dividing element of the topography?");
       const SketchHelper* helper = divider->getSketchHelper();
-      if (!helper) return dbgWarn(__FILE__, __LINE__, "Where is the SketchHelper of the dividing element?");
-      if (!helper->getSketch()) return dbgWarn(__FILE__, __LINE__, "Where is the sketch of the dividing element?");
+      if (!helper) return warn("Where is the SketchHelper of the dividing element?");
+      if (!helper->getSketch()) return warn("Where is the sketch of the dividing element?");
       parents.append(Atom(AtomKind::sketchPlane, helper->getSketch()->getSketchPlaneId()));
     }
     parents.append(Atom(SiteSurface::meshAtom, ground->getId()));

@@ -102,7 +102,7 @@ std::optional<double> RailingGeometryUtils::findParamOverPoint(const GCurve& cur
 
 void RailingGeometryUtils::attachGInstance(ADocument* document, ElementId symbolId, GGroup* group, ElementId recordId,
                                            const Trf& transform, int tag, bool flag) {
-  if (!group) return void(warnAnd("Cannot get valid grep"));
+  if (!group) return warn("Cannot get valid grep");
   constexpr std::uint32_t displayBits = 0x1E0, flagBit = 0x40000;
   auto instance = makeOwner<GInstance>(InstanceInfo{document, transform, symbolId, recordId});
   instance->setTag(tag);

@@ -188,7 +188,7 @@ void RailingSweepInfo::initSegmentHeights(StairsSweepPath& path, const StairsEle
   bool splitNeeded = false;
   if (RailingHostHelper::create(&railing())->getRailingBaseCurves(curves, lifted, &splitNeeded)) return;
   if (lifted.size() != segments.size()) {
-    if (!reconstructSegments(segments, lifted)) warnAnd("cannot reconstruct the segments");
+    if (!reconstructSegments(segments, lifted)) warn("cannot reconstruct the segments");
     return;
   }
   m_splitNeeded = splitNeeded;

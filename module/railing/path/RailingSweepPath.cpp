@@ -59,7 +59,7 @@ bool RailingSweepPath::isOpenPath() const {
 
 void RailingSweepPath::appendSweepSegment(Owner<RailingSweepSegment> segment) {
   checks(FUNCTION_ID).notNull(segment.get(), "segment");
-  if (segment->getPieces().empty()) return void(warnAnd("Lack of projection data in the segemnet"));
+  if (segment->getPieces().empty()) return warn("Lack of projection data in the segemnet");
   m_segments.append(std::move(segment));
 }
 

@@ -29,7 +29,7 @@ Owner<GCurve> RailingSweepSegment::getBoundedFlatCurve(const XYZ* const cutPoint
     if (param)
       curve->setEndParam(end, std::clamp(*param, m_oFlatCurve->getEndParam(0), m_oFlatCurve->getEndParam(1)));
     else
-      warnAnd("closestPointsOnCurves failed");
+      warn("closestPointsOnCurves failed");
   }
   return curve;
 }
@@ -195,7 +195,7 @@ bool RailingSweepSegment::reboundProjectedCurves(int end) {
     const std::optional<double> param = RailingGeometryUtils::findParamOverPoint(curve, flatEnd, end);
     if (!param) return warnAnd("Cannot intersect curve from 3d path with flat curve.", false);
     if (vecLength2d(curve.evaluate(*param) - flatEnd) >= shortCurveTolerance)
-      warnAnd(
+      warn(
           "The distance between the point on the Sketch and its equivalent in space is too large. It should be "
           "checked.");
     if (m_segmentProjectionData.size() == 1 ||
@@ -208,7 +208,7 @@ bool RailingSweepSegment::reboundProjectedCurves(int end) {
 
 Err RailingSweepSegment::boundSegment(double t0, double t1) {
   if (std::abs(t1 - t0) < shortCurveTolerance) {
-    warnAnd("The arguments of boundSegment method are the same. The segment will be removed.");
+    warn("The arguments of boundSegment method are the same. The segment will be removed.");
     t1 = t0;
   }
   const Err err = setEndParam(0, std::min(t0, t1));
@@ -338,7 +338,7 @@ bool RailingSweepSegment::fillProjectionGap(int before, int after) {
     if (Owner<Piece> filled = getSegmentProjectionData(i)->projectedOn(*plane, id))
       m_segmentProjectionData[static_cast<std::size_t>(i)] = std::move(filled);
     else
-      warnAnd("Cannot project curve on face");
+      warn("Cannot project curve on face");
   return true;
 }
 

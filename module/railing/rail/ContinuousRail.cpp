@@ -243,7 +243,7 @@ bool ContinuousRail::canDeletePick(const Pick& pick, const PickPredicate& delete
 void ContinuousRail::getSelectionFilterPath_(Arr<AString>& path) const {
   if (const BaseRailing* railing = getRailing())
     return FamilyUtil::getStairsRailingSelectionFilterPath(railing->getCategoryId(), getCategoryId(), path);
-  dbgWarn(__FILE__, __LINE__, "Invalid Railing System");
+  warn("Invalid Railing System");
   Element::getSelectionFilterPath_(path);
 }
 

@@ -20,7 +20,7 @@ RUNTIME_CLASS_IMPL(ContinuousRailJoinInfoCell, 1, makeADDEntry("m_joinInfoItems"
 namespace {
 
 const Path3d* getPathOrWarn(const ContinuousRail* rail) {
-  if (!rail) dbgWarn(__FILE__, __LINE__, "Invalid argument : pRail.");
+  if (!rail) warn("Invalid argument : pRail.");
   return rail && rail->getPath3d() ? rail->getPath3d() : warnAnd("Invalid rail path.", nullptr);
 }
 
@@ -77,14 +77,14 @@ ElementId ContinuousRailJoinInfoCell::getCurveElemId(const ControlledDocAccess& 
 void ContinuousRailJoinInfoCell::getDefaultRailJoinInfo(const ContinuousRail* rail, RailJoinOption::Enum* option,
                                                         double* radius, double* minRadius) {
   constexpr double margin = 1e-6;  // feet
-  if (!rail) return dbgWarn(__FILE__, __LINE__, "Invalid argument : pContinuousRail.");
+  if (!rail) return warn("Invalid argument : pContinuousRail.");
   double ofType = 0, least = 0;
   if (const ContinuousRailType* type = rail->getType()) {
     if (type->isFilletJoinForAPI()) ofType = type->getFilletRadius();
     const ProfileBounds profile = ProfileBounds::of(type->getProfileLoop().get());
     least = profile.size() + margin;
   } else {
-    dbgWarn(__FILE__, __LINE__, "Cannot get valid rail type.");
+    warn("Cannot get valid rail type.");
   }
   assignOutput(option, ofType >= almostZero ? RailJoinOption::Fillet : RailJoinOption::Miter);
   assignOutput(radius, std::max(least, ofType));
@@ -127,7 +127,7 @@ bool ContinuousRailJoinInfoCell::hasJoinInfo(int a, int b, RailJoinOption::Enum*
 
 void ContinuousRailJoinInfoCell::updateJoinInfo(int a, int b, RailJoinOption::Enum joinType, double radius) {
   checks(FUNCTION_ID).inEnum<RailJoinOption>(joinType, "joinType");
-  if (a == b) return dbgWarn(__FILE__, __LINE__, "CurveElem should not has join info with itself.");
+  if (a == b) return warn("CurveElem should not has join info with itself.");
   if (joinType == RailJoinOption::ByType) return removeJoinInfo(a, b);
   RailJoinOption::Enum oldType{};
   double oldRadius = 0;

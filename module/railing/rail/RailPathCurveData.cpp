@@ -16,7 +16,7 @@ namespace Path3dRailPathProviderUtil {
 void addRailPathProvderNeededCells(CurveElem* element, RailPathCurveData::IdentificationType type, int tag,
                                    bool addJoinData) {
   if (!element) return;
-  if (!element->hasPath3d()) return dbgWarn(__FILE__, __LINE__, "Path3d is expected!");
+  if (!element->hasPath3d()) return warn("Path3d is expected!");
   if (const auto* old = element->getCell<RailPathCurveData>(); !old || old->getType() != type || old->getTag() != tag) {
     element->removeCell(RailPathCurveData::s_GetARunTimeClass());
     element->addCell(makeOwner<RailPathCurveData>(type, tag));

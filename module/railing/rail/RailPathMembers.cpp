@@ -182,9 +182,9 @@ Err updateExtensionSketchPlanes(ContinuousRail& rail, const GCurve& firstCurve, 
 
 void updatePath3dCurveElements(Path3d& path, const OwnerArr<CurveLoop>& loops, const Trf& startTrf, const Trf& endTrf,
                                bool closed) {
-  if (loops.empty()) return dbgWarn(__FILE__, __LINE__, "Bad arguments");
+  if (loops.empty()) return warn("Bad arguments");
   const auto* rail = as<ContinuousRail>(path.getUser());
-  if (!rail) return dbgWarn(__FILE__, __LINE__, "No valid rail");
+  if (!rail) return warn("No valid rail");
   const bool isEdited = !rail->getSystemGenerated();
 
   CurveElementUpdate update(path, *rail);

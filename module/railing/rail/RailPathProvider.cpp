@@ -97,7 +97,7 @@ RailPathCurveData::IdentificationType Path3dRailPathProvider::getPathCurveType(c
   if (tag == -1) return warnAnd("Invalid argument.", between);
   const int startTag = getStartRailPathCurveTag(access), endTag = getEndRailPathCurveTag(access);
   if (startTag == -1 || endTag == -1) {
-    dbgWarn(__FILE__, __LINE__, "cannot get the rail path start point and the end point", 5);
+    warn("cannot get the rail path start point and the end point", 5);
     return between;
   }
   if (tag == startTag && tag == endTag) return between;

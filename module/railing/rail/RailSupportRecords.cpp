@@ -39,7 +39,7 @@ Err ContinuousRail::copySupportAtSubelementKey(int key) {
 }
 
 void ContinuousRail::removeSupportAtSubelementKey(int key) {
-  if (!m_supportIds.isValidIndex(key)) return dbgWarn(__FILE__, __LINE__, "SubelementKey was not found");
+  if (!m_supportIds.isValidIndex(key)) return warn("SubelementKey was not found");
   getDocument()->deleteElementAndChildren(m_supportIds[key]);
   changeAppearance();
 }

@@ -5,6 +5,7 @@
 #include "TolvaneDB/HeightHelper.h"
 #include "Velkin/Sketch.h"
 #include "frame/AtomKinds.h"
+#include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/element/RailingErrorHandling.h"
 #include "railing/element/RailingSwitches.h"
@@ -99,7 +100,7 @@ void appendSymbolOrder(const BaseRailing* railing, Arr<Atom>& parents) {
   if (railing && railing->hasValidRailingSym())
     parents.append(Atom(AtomKind::allOfElement, railing->getBaseRailingSymbolId(), 2));
   else
-    dbgWarn(__FILE__, __LINE__, railing ? "Cannot get parent railing symbol" : "Cannot get parent railing system");
+    warn(railing ? "Cannot get parent railing symbol" : "Cannot get parent railing system");
 }
 
 class AddOrUpdateRailingContinuousRailsRegenStep : public RegenStep {

@@ -31,8 +31,7 @@ void giveOutlineIds(GeomGenerator& generator, CurveLoop& loop, int side, bool ol
                               !generator.getCurveHistForIdAndType(-ids[i], CurveHistType::railFillet, hist) &&
                               hist.first == idAt(i - 1) && hist.second == idAt(i + 1);
     if (ids[i] < 0 && !isTransition)
-      dbgWarn(__FILE__, __LINE__,
-              oldRailing ? "Curves without tag found in old railing." : "Is there any curve deleted by offset()?");
+      warn(oldRailing ? "Curves without tag found in old railing." : "Is there any curve deleted by offset()?");
     loop.getCurve(i)->setId(getGeomGeneratorCurveId(&generator, isTransition ? outlineOfTransitionHist : outlineHist,
                                                     static_cast<unsigned>(ids[i]), static_cast<unsigned>(side)));
   }

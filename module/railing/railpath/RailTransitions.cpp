@@ -119,8 +119,7 @@ void StairsRailingGeometryUtils::addTransitionsToRailPath(OwnerArr<CurveLoop>& l
       if (!after || (!isLast && onlyAtEnd.isValidIndex(i) && onlyAtEnd[i])) continue;
       OwnerArr<GCurve> pieces;
       if (computeTransitionCurves(before, *after, settings, farMitres, pieces))
-        dbgWarn(__FILE__, __LINE__,
-                "cannot create transition between curves, curves might be too short for the transition creation");
+        warn("cannot create transition between curves, curves might be too short for the transition creation");
       for (int number = 0; number < pieces.count(); ++number) {
         if (!pieces[number]) continue;
         pieces[number]->setId(idOf(before.getId(), after->getId(), number));

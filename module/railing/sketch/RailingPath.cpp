@@ -129,7 +129,7 @@ ElementId BaseRailing::getCurveElemIdOfPathCurve(const GCurve& curve) const {
 }
 
 bool BaseRailing::isPathCurveLoopClosed(const CurveLoop* pPathCurveLoop) const {
-  if (!pPathCurveLoop) dbgWarn(__FILE__, __LINE__, "Invalid argument : pPathCurveLoop");
+  if (!pPathCurveLoop) warn("Invalid argument : pPathCurveLoop");
   HostBoundary boundary;
   if (!getHostBdryCurves(boundary) && !boundary.curves.empty()) return !boundary.makeLoop()->isOpen();
   return pPathCurveLoop && !pPathCurveLoop->isOpen() &&
@@ -159,7 +159,7 @@ void BaseRailing::setPathInternal(const CurveLoop* curveLoop) {
   checks(FUNCTION_ID).notNull(curveLoop, "curveLoop");
   validate_hasValidRailingSym_(FUNCTION_ID);
   Sketch* sketch = getSketch();
-  if (!sketch) return dbgWarn(__FILE__, __LINE__, "Cannot retrieve correct Sketch");
+  if (!sketch) return warn("Cannot retrieve correct Sketch");
   makeRegistered(-1);  // else the next regeneration would bring back the path of the stairs
   ADocument& document = *getDocument();
   ElementIdSet old;

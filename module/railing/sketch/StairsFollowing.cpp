@@ -63,7 +63,7 @@ std::optional<WantedCurves> findWantedCurves(const BaseRailing& railing) {
   for (const Owner<BdryCurveInfo>& info : boundary.infos) {
     const auto* element = railing.getOther<CurveElem>(info->m_id);
     if (!element || !element->getGeomCurve()) {
-      dbgWarn(__FILE__, __LINE__, element ? "Empty curve." : "Lack of CurveElem.");
+      warn(element ? "Empty curve." : "Lack of CurveElem.");
       continue;
     }
     path.push_back({element->getGeomCurve()->copy(), info->m_id});
@@ -160,7 +160,7 @@ Err followStairsPath(BaseRailing& railing) {
   for (int i = 1; i < elements.count(); ++i)
     if (!elements[i]->getCurveDriver()->isAttachedAtEndToOtherControl(0, elements[i - 1]->getId(), 1) &&
         elements[i]->attachToElem(0, *elements[i - 1], 1))
-      dbgWarn(__FILE__, __LINE__, "::attachToElem() failed unexpectedly");
+      warn("::attachToElem() failed unexpectedly");
   return rebuilder.keptAny() ? ErrCode::notApplicable : ErrCode::ok;
 }
 

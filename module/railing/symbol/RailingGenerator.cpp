@@ -41,7 +41,7 @@ Err BaseRailingSym::createRailingSweepPathFromSketch() {
 
 void BaseRailingSym::updateRailingSweepPathClosureData(RailingSweepPath& path) const {
   const OwnerArr<RailingSweepSegment>& segments = path.getSegments();
-  if (segments.empty()) return void(warnAnd("The railing sweep path has to have at least one segment."));
+  if (segments.empty()) return warn("The railing sweep path has to have at least one segment.");
   if (!path.getSweepInfo()->isClosed()) return;
   const double gap = std::abs(segments.back()->getEndElevation(1) - segments.front()->getEndElevation(0));
   RailingSweepInfo::of(path).setClosed(gap <
@@ -133,7 +133,7 @@ Err BaseRailingSym::generateRailingAndBalustersSym() {
     err = generateRailsAndBalusters(*this, *m_oRailingSweepPath);
     deleteUnusedBalusters();
   } else {
-    warnAnd("RailingSweepPath is not assigned. Railings and balusters cannot be generated.");
+    warn("RailingSweepPath is not assigned. Railings and balusters cannot be generated.");
   }
   changeField(m_displayBalustersInGRep, true);
   reportGeneration(err);

@@ -50,7 +50,7 @@ void borrowFromNeighbours(RailingSweepPath& path, int index) {
       if (!lender->getPieces().empty()) break;
     }
   if (path.getSegment(index)->getPieces().empty())
-    warnAnd("Appending a projection data to the segment wasn't successful. Maybe the whole top rail wasn't generated.");
+    warn("Appending a projection data to the segment wasn't successful. Maybe the whole top rail wasn't generated.");
 }
 
 }  // namespace

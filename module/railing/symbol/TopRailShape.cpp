@@ -36,6 +36,6 @@ void TopRailShape::appendParents(const BaseRailing& railing, Arr<Atom>& parents)
 
 void TopRailShape::appendPathParents(const BaseRailing& railing, Arr<Atom>& parents) {
   const TopRail* rail = findTopRailOf(railing);
-  if (rail && !rail->getPathProvider()) warnAnd("Where is the path provider of the rail?");
+  if (rail && !rail->getPathProvider()) warn("Where is the path provider of the rail?");
   if (rail && rail->getPathProvider()) rail->getPathProvider()->getRailGeometryParentsForPath(parents);
 }

@@ -1,7 +1,7 @@
 #include "railing/type/BalusterInfo.h"
 
-#include "Tarvek/DebugLog.h"
 #include "frame/AtomKinds.h"
+#include "frame/Warn.h"
 #include "railing/type/BalusterPlacement.h"
 #include "railing/type/BaseRailingAttr.h"
 
@@ -67,7 +67,7 @@ void BalusterInfo::setName(const AString& name) {
 bool BalusterInfo::isValidBalusterFamilyId(ElementId id) const {
   if (id == invalidElementId) return true;
   const ADocument* document = token().getDocument();
-  if (!document) return dbgWarnAnd(false, __FILE__, __LINE__, "Could not find owner of the BalusterInfo.");
+  if (!document) return warnAnd("Could not find owner of the BalusterInfo.", false);
   return BalusterPlacement::isValidBalusterFamilyId(document, id);
 }
 
@@ -81,7 +81,7 @@ void BalusterInfo::setBalusterFamilyId(ElementId balusterFamilyId) {
 void BalusterInfo::setBalusterFamilyId_(ElementId id) { put(m_balusterTypeId, id); }
 
 bool BalusterInfo::hasOneSpace() const {
-  return m_spaces.count() == 1 || dbgWarnAnd(false, __FILE__, __LINE__, "Only one space is expected.");
+  return m_spaces.count() == 1 || warnAnd("Only one space is expected.", false);
 }
 
 double BalusterInfo::getDistanceFromPreviousOrSpace() const { return hasOneSpace() ? m_spaces[0] : 0; }

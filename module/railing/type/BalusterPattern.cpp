@@ -2,9 +2,9 @@
 
 #include <numeric>
 
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "frame/AtomKinds.h"
+#include "frame/Warn.h"
 #include "railing/type/BalusterPlacement.h"
 #include "railing/type/BaseRailingAttr.h"
 
@@ -241,8 +241,7 @@ void BalusterPattern::addPatternParents(Arr<Atom>* parents) const {
 
 static PostPattern* findPostsBeingRead(const ClassUpgradeContext& context) {
   auto* type = as<BaseRailingAttr>(context.outermost);
-  return type ? type->getPostPattern()
-              : dbgWarnAnd<PostPattern*>(nullptr, __FILE__, __LINE__, "Where is the Base Railing Attr?");
+  return type ? type->getPostPattern() : warnAnd<PostPattern*>("Where is the Base Railing Attr?", nullptr);
 }
 
 void BalusterPattern::upgrade_m_cornerBalusterCondition_(const int& condition, const ClassUpgradeContext& context) {

@@ -1,8 +1,8 @@
 #include "railing/type/BalusterPlacement.h"
 
 #include "Sorvik/FamilySymbol.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
+#include "frame/Warn.h"
 #include "railing/type/BaseRailingAttr.h"
 
 RUNTIME_CLASS_IMPL(BalusterPlacement, 1, makeADDEntry("m_oBalusterPattern", &Self::m_oBalusterPattern, Slots::Filled),
@@ -28,7 +28,7 @@ bool BalusterPlacement::isValidBalusterFamilyId(const ADocument* document, Eleme
 
 BaseRailingAttr* BalusterPlacement::findType() const {
   auto* type = getOwner<BaseRailingAttr>();
-  if (!type) dbgWarn(__FILE__, __LINE__, "Could not find owner of the Baluster Placement object.");
+  if (!type) warn("Could not find owner of the Baluster Placement object.");
   return type;
 }
 
@@ -42,7 +42,7 @@ std::optional<int> BalusterPlacement::getNumber(std::int64_t parameter) const {
 void BalusterPlacement::setNumber(std::int64_t parameter, int value, const char* refusal) {
   BaseRailingAttr* type = findType();
   if (type && type->setParameterValue_(ElementId(parameter), IntegerParameterValue(value)) != ErrCode::ok)
-    dbgWarn(__FILE__, __LINE__, refusal);
+    warn(refusal);
 }
 
 bool BalusterPlacement::getUseBalusterPerTreadOnStairs() const {

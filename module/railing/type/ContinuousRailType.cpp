@@ -6,6 +6,7 @@
 #include "frame/AtomKinds.h"
 #include "frame/DocumentTypes.h"
 #include "frame/StairsParamDefSystemType.h"
+#include "frame/Warn.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/element/StairsValidation.h"
 #include "sweep/ProfileLoops.h"
@@ -151,7 +152,7 @@ void ContinuousRailType::setHandClearanceForAPI(double clearance) {
 
 void ContinuousRailType::storeFilletRadius(double radius) {
   if (!isFilletJoinForAPI()) {
-    dbgWarn(__FILE__, __LINE__, "Set fillet value when the join type is miter", 5);
+    warn("Set fillet value when the join type is miter", 5);
     setDefaultContinuousRailJoinType(RailTypeDefaultJoinOption::Fillet);
   }
   setFilletRadius(radius);

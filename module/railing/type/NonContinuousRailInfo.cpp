@@ -1,7 +1,7 @@
 #include "railing/type/NonContinuousRailInfo.h"
 
-#include "Tarvek/DebugLog.h"
 #include "frame/AtomKinds.h"
+#include "frame/Warn.h"
 #include "railing/type/BaseRailingAttr.h"
 
 RUNTIME_CLASS_IMPL(NonContinuousRailInfo, 2, makeADDEntry("m_name", &Self::m_name),
@@ -13,7 +13,7 @@ RUNTIME_CLASS_IMPL(NonContinuousRailInfo, 2, makeADDEntry("m_name", &Self::m_nam
 
 const BaseRailingAttr* NonContinuousRailData::findType(const char* warning) const {
   const auto* type = getOwner<const BaseRailingAttr>();
-  if (!type) dbgWarn(__FILE__, __LINE__, warning);
+  if (!type) warn(warning);
   return type;
 }
 

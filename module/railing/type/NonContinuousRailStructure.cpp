@@ -1,7 +1,7 @@
 #include "railing/type/NonContinuousRailStructure.h"
 
-#include "Tarvek/DebugLog.h"
 #include "frame/AtomKinds.h"
+#include "frame/Warn.h"
 #include "railing/type/BaseRailingAttr.h"
 
 RUNTIME_CLASS_IMPL_AS(
@@ -75,8 +75,7 @@ void NonContinuousRailStructure::removeNonContinuousRail(int index) {
 }
 
 void NonContinuousRailStructure::setNonContinuousRails(Rails&& rails) {
-  if (std::count(rails.begin(), rails.end(), nullptr))
-    return dbgWarn(__FILE__, __LINE__, "Invalid NonContinuousRailInfo");
+  if (std::count(rails.begin(), rails.end(), nullptr)) return warn("Invalid NonContinuousRailInfo");
   if (hasSameRails(rails)) return;
   replaceRails(std::exchange(rails, {}));
   makeConsistentRailIds();

@@ -1,6 +1,7 @@
 // Older railing types become railing systems: their highest rail becomes a top rail.
 #include "Sorvik/FamilySymbol.h"
 #include "frame/DocumentTypes.h"
+#include "frame/Warn.h"
 #include "railing/type/BalusterInfo.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "railing/type/NonContinuousRailStructure.h"
@@ -17,7 +18,7 @@ int chooseRailForTop(const BaseRailingAttr& type) {
 }
 
 ElementId createTopRailTypeLike(ADocument& document, const NonContinuousRailInfo& rail, double offset) {
-  const auto refuse = [](const char* why) { return dbgWarnAnd(invalidElementId, __FILE__, __LINE__, why); };
+  const auto refuse = [](const char* why) { return warnAnd(why, invalidElementId); };
   TopRailType* type = TopRailType::create(&document);
   if (!type) return refuse("Cannot create default top rail type.");
   type->setOffset(offset);

@@ -3,6 +3,7 @@
 #include "Sorvik/FamilySymbolLists.h"
 #include "frame/AtomKinds.h"
 #include "frame/DocumentTypes.h"
+#include "frame/Warn.h"
 #include "railing/type/BalusterInfo.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "railing/type/HandRailType.h"
@@ -22,7 +23,7 @@ ElementId BaseRailingAttr::findOldestTopRailType() const {
 void BaseRailingAttr::setHasTopRail(bool has) {
   if (has == getHasTopRail()) return;
   const ElementId id = has ? findOldestTopRailType() : invalidElementId;
-  if (has && !id.isValid()) return dbgWarn(__FILE__, __LINE__, "Shouldn't get here: no TopRailType");
+  if (has && !id.isValid()) return warn("Shouldn't get here: no TopRailType");
   setTopRailTypeId(id);
   markAtomTouched(AtomKind::parameter, RailingTypeParameter::hasTopRail);
 }
@@ -90,7 +91,7 @@ ElementId BaseRailingAttr::getContinousRailTypeId(RailIndex::Enum index) const {
     case RailIndex::RightSecondary:
       return m_secondaryHandRailTypeId;
   }
-  return dbgWarnAnd(invalidElementId, __FILE__, __LINE__, "Invalid rail position.");
+  return warnAnd("Invalid rail position.", invalidElementId);
 }
 
 bool BaseRailingAttr::shouldContinousRailExistAt(RailIndex::Enum index) const {
@@ -128,7 +129,7 @@ void BaseRailingAttr::setRails(const Arr<double>& heights, const Arr<double>& of
   const std::size_t count = heights.size();
   if (offsets.size() != count || profileIds.size() != count || materialIds.size() != count || names.size() != count ||
       (railIds && railIds->size() != count))
-    return dbgWarn(__FILE__, __LINE__, "Inconsistent numbers of rail heights, offsets, profiles, materials and names");
+    return warn("Inconsistent numbers of rail heights, offsets, profiles, materials and names");
   OwnerArr<NonContinuousRailInfo> rails;
   for (std::size_t i = 0; i < count; ++i) {
     rails.append(makeOwner<NonContinuousRailInfo>(names[i], heights[i], offsets[i], profileIds[i], materialIds[i]));
@@ -187,7 +188,7 @@ NonContinuousRailInfo* BaseRailingAttr::getNonContinuousRailInfoFW(int index) {
 template <class Rail, class Operation, class... Arguments>
 static auto callOnRail(Rail* rail, Operation operation, const Arguments&... arguments) {
   if (rail) return (rail->*operation)(arguments...);
-  dbgWarn(__FILE__, __LINE__, "Invalid NonContinuousRailInfo");
+  warn("Invalid NonContinuousRailInfo");
   return decltype((rail->*operation)(arguments...))();
 }
 

@@ -1,4 +1,5 @@
 // What railing types that were stored with an older version of their class need while they are read.
+#include "frame/Warn.h"
 #include "railing/type/BalusterPattern.h"
 #include "railing/type/FloorRailingAttr.h"
 #include "railing/type/NonContinuousRailStructure.h"
@@ -26,7 +27,7 @@ void BaseRailingAttr::upgrade_m_use40Type_(const bool& uses, const ClassUpgradeC
 
 void BaseRailingAttr::upgrade_m_pBalusterPattern_(const Owner<BalusterPattern>& stored, const ClassUpgradeContext&) {
   BalusterPattern* pattern = getBalusterPattern();
-  if (!pattern || !stored) return dbgWarn(__FILE__, __LINE__, "Where is the Baluster Pattern?");
+  if (!pattern || !stored) return warn("Where is the Baluster Pattern?");
   const double spacing = stored->getExcessLengthFillSpacing();
   // The stored pattern lives for this call alone, and a copy would refuse the spacing.
   if (!(spacing >= 0 && spacing <= largestLength)) const_cast<BalusterPattern&>(*stored).setExcessLengthFillSpacing(0);
@@ -34,9 +35,9 @@ void BaseRailingAttr::upgrade_m_pBalusterPattern_(const Owner<BalusterPattern>& 
 }
 
 void BaseRailingAttr::upgrade_m_pCornerBalusterData_(const Owner<BalusterPattern>& stored, const ClassUpgradeContext&) {
-  if (!stored || stored->getBalusterCount() != 3) return dbgWarn(__FILE__, __LINE__, "Corner baluster data corrupted!");
+  if (!stored || stored->getBalusterCount() != 3) return warn("Corner baluster data corrupted!");
   PostPattern* posts = getPostPattern();
-  if (!posts) return dbgWarn(__FILE__, __LINE__, "Where is the Post Pattern?");
+  if (!posts) return warn("Where is the Post Pattern?");
   const auto post = [&](int index) {
     Owner<BalusterInfo> copy = stored->getBaluster(index)->copy();
     copy->setIsPost(true);

@@ -2,6 +2,7 @@
 
 #include "TolvaneDB/SymbolIdMgrTable.h"
 #include "frame/DocumentTypes.h"
+#include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/host/StairsRailingHostHelper.h"
 #include "railing/symbol/BaseRailingSym.h"
@@ -44,9 +45,8 @@ StairsRailingAttr::StairsRailingAttr(const ControlledDocAccess& access, double r
 }
 
 void StairsRailingAttr::addDefaultNewRailingSystemType(ADocument* document) {
-  if (!document) return dbgWarn(__FILE__, __LINE__, "Null parameter.");
-  if (!trackTypes(document, TypeKinds::railing))
-    return dbgWarn(__FILE__, __LINE__, "Cannot tracking the baluster type");
+  if (!document) return warn("Null parameter.");
+  if (!trackTypes(document, TypeKinds::railing)) return warn("Cannot tracking the baluster type");
   if (findFirstType<BaseRailingAttr>(document, TypeKinds::railing, std::mem_fn(&BaseRailingAttr::isNew2013RailingType))
           .isValid())
     return;

@@ -15,8 +15,7 @@ static const CutMarkType* findCutMarkTypeOf(const StairsElement& stairs) {
   ElementId id = stairs.getStairsType() ? stairs.getStairsType()->getCutMarkTypeId() : invalidElementId;
   if (!id.isValid()) id = StairsUtils::getDefaultStairsCutMarkTypeId(stairs.getDocument());
   const auto* type = stairs.getOther<CutMarkType>(id);
-  if (!type)
-    dbgWarn(__FILE__, __LINE__, id.isValid() ? "No cut mark type?" : "Can't get a valid current cut mark type id!", 5);
+  if (!type) warn(id.isValid() ? "No cut mark type?" : "Can't get a valid current cut mark type id!", 5);
   return type;
 }
 
@@ -46,7 +45,7 @@ CutMark::CutMark(const DBView& view, double cutHeight, const RunGeomInfo& run, c
     m_lines = placeCutLines(*nosing, cutHeight,
                             {run.getLeftOuterBoundary(), run.getRightOuterBoundary(), run.getLeftBoundary()}, look);
   else
-    warnAnd("No cut nosing found!");
+    warn("No cut nosing found!");
   for (const CutLine::Enum which : {CutLine::Primary, CutLine::Secondary})
     if (const CurveLoop* line = getCutLine(which)) {
       const auto [start, end] = StairsGRepUtils::getCurveLoopEndXYZs(*line);

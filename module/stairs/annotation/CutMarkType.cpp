@@ -5,6 +5,7 @@
 #include "TolvaneDB/SymbolIdMgr.h"
 #include "TolvaneDB/SymbolIdMgrTable.h"
 #include "frame/DocumentTypes.h"
+#include "frame/Warn.h"
 
 RUNTIME_CLASS_IMPL(CutMarkType, 8, propertyTable().storedFields())
 
@@ -94,7 +95,7 @@ Owner<CurveLoop> CutMarkType::getCutMarkBaseShape() const {
       });
       break;
     default:
-      return dbgWarnAnd(Owner<CurveLoop>(), __FILE__, __LINE__, "Not supported CutMarkStyle!");
+      return warnAnd("Not supported CutMarkStyle!", Owner<CurveLoop>());
   }
   return shape;
 }

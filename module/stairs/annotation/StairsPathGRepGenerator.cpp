@@ -119,7 +119,7 @@ std::optional<StairsPathGRepGenerator::RunPath> StairsPathGRepGenerator::getOffs
   for (const int end : {0, 1}) {
     const CurveLoop& nosing = end ? *nosings.back() : *nosings.front();
     const std::optional<CurveLoopPosition> crossing = findOutermostCrossing(*whole->first, nosing, end);
-    if (!crossing) dbgWarn(__FILE__, __LINE__, "Stair path does not have intersections with nosing");
+    if (!crossing) warn("Stair path does not have intersections with nosing");
     ends[end] = crossing.value_or(CurveLoopPosition(*whole->first, end));
     elevations[end] = crossing ? getCurveLoopHeight(nosing) : getCurveLoopEndXYZ(*whole->second, end).z;
   }

@@ -8,6 +8,7 @@
 #include "Velkin/ParamDefLeaderStyleCombo.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "frame/DocumentTypes.h"
+#include "frame/Warn.h"
 
 RUNTIME_CLASS_IMPL(StairsPathType, 1, propertyTable().storedFields(),
                    detached("m_showAllUpArrows", &Self::upgrade_m_showAllUpArrows_))
@@ -98,7 +99,7 @@ StairsPathType* StairsPathType::create(ADocument* document, StairsPathDirection:
 
 void StairsPathType::addDefaultStairsPathTypes(ADocument* document) {
   if (!document || !getOrCreateElementTracking(document, AppInfoType::elementTracking))
-    return dbgWarn(__FILE__, __LINE__, "Cannot get ElementTracking AppInfo in the ADocument!");
+    return warn("Cannot get ElementTracking AppInfo in the ADocument!");
   if (!trackTypes(document, TypeKinds::stairsPath) || !getTrackedTypes(document, TypeKinds::stairsPath).empty()) return;
   create(document, StairsPathDirection::AlwaysUp);
   create(document, StairsPathDirection::AutomaticUpDown);

@@ -40,9 +40,9 @@ class StairsRunNumberSystemHelper : public NumberSystemHelper {
     Arr<GeomRef> items;
     for (int i = first; i < nosings.count() - !countsLast; ++i) {
       if (!nosings[i] || !nosings[i]->first())
-        dbgWarn(__FILE__, __LINE__, "invalid nosing");
+        warn("invalid nosing");
       else if (const CurveId id = StairsGRepUtils::getCurveId(*nosings[i]); id == noCurveId)
-        dbgWarn(__FILE__, __LINE__, "invalid nosing tag");
+        warn("invalid nosing tag");
       else
         items.append(GeomRef(m_run.getId(), static_cast<int>(id)));
     }
@@ -76,7 +76,7 @@ class StairsRunNumberSystemHelper : public NumberSystemHelper {
   std::optional<XYZ> getTagTestPoint(const GeomRef& item, ElementId, int option) const override {
     const CurveLoop* nosing = findNosing(item);
     if (!nosing) return std::nullopt;
-    if (!Enum::findMember<ReferenceOption>(option)) dbgWarn(__FILE__, __LINE__, "unsupported reference option");
+    if (!Enum::findMember<ReferenceOption>(option)) warn("unsupported reference option");
     const bool isRight = option == ReferenceOption::Right || option == ReferenceOption::RightQuarter;
     XYZ point = StairsGRepUtils::getPositionAtLengthRatio(*nosing, isRight ? 0.75 : 0.25).getPoint();
     // No tread lies on a last riser.
@@ -120,7 +120,7 @@ class StairsRunNumberSystemHelper : public NumberSystemHelper {
     // Two curves of the path end at each nosing, and both meet it there.
     if (const auto& [lastOnItem, lastOnPath] = crossings.back();
         vecDist(lastOnPath.getPoint(), onPath.getPoint()) > vertexTolerance)
-      dbgWarn(__FILE__, __LINE__, "have multiple intersections");
+      warn("have multiple intersections");
     Placement placement{onPath.getCurve()->copy(), onItem.getCurve()->copy()};
     if (isSideView) placement.onItem->boundCurve(onItem.param, onItem.param + 1);
     return placement;
@@ -155,7 +155,7 @@ class StairsRunNumberSystemHelper : public NumberSystemHelper {
   }
 
   const StairsElement* findStairs() const {
-    if (!m_run.getStairs()) dbgWarn(__FILE__, __LINE__, "cannot get stairs from run");
+    if (!m_run.getStairs()) warn("cannot get stairs from run");
     return m_run.getStairs();
   }
 

@@ -1,9 +1,9 @@
 #include "stairs/component/AscendraBasicWarning.h"
 
 #include "Tarvek/ADDTable.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/FailureDefinition.h"
 #include "frame/AscendraFailures.h"
+#include "frame/Warn.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/element/StairsUtils.h"
@@ -107,9 +107,8 @@ int AscendraBasicWarning::internalCompare(const PostedWarning& other) const {
 Owner<FailureMessage> AscendraBasicWarning::createBasicFailureMessage(const ControlledConstDocAccess&, bool) const {
   const auto definition = std::ranges::find(definitions, m_eType, &Definition::type);
   if (definition == std::end(definitions))
-    return dbgWarn(__FILE__, __LINE__, AString::format("Warning type: <%d> is not defined.", m_eType)), nullptr;
-  if (m_ids.count() != definition->numElements)
-    return dbgWarn(__FILE__, __LINE__, definition->wrongNumberText), nullptr;
+    return warnAnd(AString::format("Warning type: <%d> is not defined.", m_eType), nullptr);
+  if (m_ids.count() != definition->numElements) return warnAnd(definition->wrongNumberText, nullptr);
   auto message = makeOwner<FailureMessage>(definition->failure);
   message->setRefsToShow(m_ids);
   return message;

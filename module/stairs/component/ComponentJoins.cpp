@@ -1,8 +1,8 @@
 // How runs and landings find their neighbours over joins, and what a deletion does to them.
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "frame/AtomKinds.h"
+#include "frame/Warn.h"
 #include "stairs/component/StairJoinUtils.h"
 #include "stairs/component/StairsRunAndLanding.h"
 
@@ -31,7 +31,7 @@ void StairsRunAndLanding::getAllLogicJoinedComponents(Arr<ElementId>* pIds) cons
     pending.removeAt(0);
     const auto* component = getOther<StairsRunAndLanding>(id);
     if (!component) {
-      dbgWarn(__FILE__, __LINE__, "Not a Stairs Component?");
+      warn("Not a Stairs Component?");
       continue;
     }
     pIds->append(id);
@@ -41,20 +41,20 @@ void StairsRunAndLanding::getAllLogicJoinedComponents(Arr<ElementId>* pIds) cons
 }
 
 const StairsRunAndLanding* StairsRunAndLanding::getJoinedStairsComponent(int end) const {
-  if (end != 0 && end != 1) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Invalid input.");
+  if (end != 0 && end != 1) return warnAnd("Invalid input.", nullptr);
   const EndType ownEnd = end == 0 ? EndTypes::ET_RunStart : EndTypes::ET_RunEnd;
   const EndType peerEnd = end == 0 ? EndTypes::ET_RunEnd : EndTypes::ET_RunStart;
   for (const StairsLogicJoin& join : m_logicJoinInfo.getAllJoins()) {
     if (isLanding() ? join.getPeerJoinEndType() != peerEnd : join.getThisJoinEndType() != ownEnd) continue;
     const auto* component = getOther<StairsRunAndLanding>(join.getPeerElementId());
-    if (!component) dbgWarn(__FILE__, __LINE__, "Invalid joined component.");
+    if (!component) warn("Invalid joined component.");
     return component;
   }
   return nullptr;
 }
 
 void StairsRunAndLanding::getPrevAndNextComponentIds(Arr<ElementId>* previous, Arr<ElementId>* next) const {
-  if (!previous && !next) return dbgWarn(__FILE__, __LINE__, "Bad Arguments");
+  if (!previous && !next) return warn("Bad Arguments");
   for (const StairsLogicJoin& join : m_logicJoinInfo.getAllJoins()) {
     Arr<ElementId>* ids = isJoinToPrevComponent(getDocument(), join) ? previous : next;
     if (ids) ids->append(join.getPeerElementId());
@@ -92,7 +92,7 @@ void StairsRunAndLanding::updateForDeletion(UpdateForDeletionArgs* args, const E
   for (const StairsLogicJoin& join : getConnections()) {
     if (join.getThisElementId() != getId()) {
       // A copy is asked before it has its id.
-      if (!args) dbgWarn(__FILE__, __LINE__, "A join names another component as its own.");
+      if (!args) warn("A join names another component as its own.");
     } else if (join.getPeerElementId().isValid() && isDeleted(join.getPeerElementId())) {
       getLogicJoinInfoFW().removeOneJoin(join);
       markAtomTouched(StairsComponentAtom::lostPeer);

@@ -2,7 +2,6 @@
 #include "Orbisk/Geometry.h"
 #include "Orbisk/Plane.h"
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/StyleSettings.h"
 #include "Velkin/Sketch.h"
@@ -10,6 +9,7 @@
 #include "frame/AscendraFailures.h"
 #include "frame/PostFailure.h"
 #include "frame/TypeKind.h"
+#include "frame/Warn.h"
 #include "layout/StairsContourLoop.h"
 #include "layout/TreadRunRecords.h"
 #include "stairs/component/StairsRunAndLanding.h"
@@ -24,9 +24,9 @@
 
 Err StairsRunAndLanding::generateDefaultSketchRunLayout(bool reverse) {
   const auto* sketch = getOther<Sketch>(getSketchId());
-  if (!sketch) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "no sketch?");
+  if (!sketch) return warnAnd("no sketch?");
   if (getCompatibleCrvInfoForWrite().reconstruct(getDocAccess(), sketch->getAllElements(), reverse) != ErrCode::ok)
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Fail to recognize the sketch");
+    return warnAnd("Fail to recognize the sketch");
   return ErrCode::ok;
 }
 
@@ -50,7 +50,7 @@ Err StairsRunAndLanding::generateIntAndBdryInfo(FailureDefinitionId* pFailureId,
 Err StairsRunAndLanding::generateTreadRunInfo() {
   const IntStairInfo::RiserSet& risers = getOrderedStairs();
   if (risers.empty()) {
-    dbgWarn(__FILE__, __LINE__, "no riser curve?", 5);
+    warn("no riser curve?", 5);
     postFailure(*this, AscendraFailures::StairsGenericFailure);
     return ErrCode::failed;
   }
@@ -81,7 +81,7 @@ Err StairsRunAndLanding::generateTreadRunInfo() {
 template <class Count>
 int StairsRunAndLanding::sumOfEarlierComponents(const Count& countOf) const {
   const StairsElement* stairs = getStairs();
-  if (!stairs) return dbgWarnAnd(0, __FILE__, __LINE__, "can not get stairs");
+  if (!stairs) return warnAnd("can not get stairs", 0);
   Arr<ElementId> ids;
   stairs->getOrderedRunAndLanding(&ids);
   int sum = 0;
@@ -107,7 +107,7 @@ int StairsRunAndLanding::getStartTreadNumber() const {
 static const Arr<BdryCurveInfo>& recordsOf(const BoundaryChain* boundary, const char* missingText) {
   static const Arr<BdryCurveInfo> none;
   if (boundary) return boundary->asBdryCrvInfos();
-  dbgWarn(__FILE__, __LINE__, missingText);
+  warn(missingText);
   return none;
 }
 
@@ -126,15 +126,14 @@ void StairsRunAndLanding::getLeftAndRightBndryCurves(Owner<CurveLoop>& left, Own
 
 Err StairsRunAndLanding::getBoundaryCurveElemId(int side, int segment, ElementId* pCurveElemId) const {
   checks(FUNCTION_ID).notNull(pCurveElemId, "pCurveElemId").reset(pCurveElemId);
-  if (side < 0 || side > 1 || segment < 0)
-    return dbgWarnAnd(ErrCode::badArgument, __FILE__, __LINE__, "Invalid input.");
+  if (side < 0 || side > 1 || segment < 0) return warnAnd("Invalid input.", ErrCode::badArgument);
   const BoundaryChain* boundary =
       side == 0 ? m_compatibleCrvInfo.getLeftBdryPtr() : m_compatibleCrvInfo.getRightBdryPtr();
-  if (!boundary) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No bndry curve chain.");
+  if (!boundary) return warnAnd("No bndry curve chain.");
   const CurveData* data = boundary->curveElems.getCurveData(segment);
-  if (!data) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Invalid seg idx.");
+  if (!data) return warnAnd("Invalid seg idx.");
   *pCurveElemId = ElementId(data->curveElemId());
-  if (!pCurveElemId->isValid()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Invalid curve element id.");
+  if (!pCurveElemId->isValid()) return warnAnd("Invalid curve element id.");
   return ErrCode::ok;
 }
 
@@ -158,14 +157,14 @@ OwnerArr<CurveLoop> StairsRunAndLanding::getOrderedRisers() const {
 
 int StairsRunAndLanding::getNumOfRisersLinesInLayoutInfo() const {
   const int count = m_compatibleCrvInfo.numRisers();
-  if (count == 0 && isRun()) dbgWarn(__FILE__, __LINE__, "the stairs run layout info is not ready now");
+  if (count == 0 && isRun()) warn("the stairs run layout info is not ready now");
   return count;
 }
 
 int StairsRunAndLanding::getNumberOfTreads() const {
   const int numRisers = getNumOfRisersLinesInLayoutInfo();
   if (numRisers >= 2) return numRisers - 1;
-  return isLanding() ? 1 : dbgWarnAnd(0, __FILE__, __LINE__, "the IntStairsInfo should be ready");
+  return isLanding() ? 1 : warnAnd("the IntStairsInfo should be ready", 0);
 }
 
 double StairsRunAndLanding::getHeightAtRiserNew(int riser) const {
@@ -179,10 +178,9 @@ bool StairsRunAndLanding::isRealRiser(int riser) const {
   if (const auto* run = as<StairsRun>(this))
     return (riser != 0 || run->getBeginWithRiser()) &&
            (riser != getOrderedStairs().count() - 1 || run->getEndWithRiser());
-  return dbgWarnAnd(true, __FILE__, __LINE__,
-                    isLanding() ? "Should understand whether a landing has 'begin with tread'/'end with tread' param."
-                                : "Should call this method on a run/landing only.",
-                    5);
+  return warnAnd(isLanding() ? "Should understand whether a landing has 'begin with tread'/'end with tread' param."
+                             : "Should call this method on a run/landing only.",
+                 true, 5);
 }
 
 // -- Outlines of treads
@@ -221,14 +219,13 @@ Err StairsRunAndLanding::generateOnePlanGRepFace(Geometry& geometry, const Riser
                                                  const RiserIterator& upper, double height, int tag,
                                                  const CurveLoop* cutLoop, const FaceHist* history, Face** face) const {
   if (face) *face = nullptr;
-  if (!geometry.getGeomGenerator()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No GeomGenerator.");
+  if (!geometry.getGeomGenerator()) return warnAnd("No GeomGenerator.");
   CurveLoop outline;
   if (const Err err =
           StairsRailingGRepConstructionUtils::makeComponentTreadLoop(&outline, m_compatibleCrvInfo, lower, upper))
     return err;
   StairsGRepUtils::moveCurveLoopToElevation(&outline, height);
-  if (!StairsGRepUtils::makeCounterClockwise(outline))
-    dbgWarn(__FILE__, __LINE__, "Invalid plan view face for stairs", 5);
+  if (!StairsGRepUtils::makeCounterClockwise(outline)) warn("Invalid plan view face for stairs", 5);
 
   const Plane plane(StairsGRepUtils::getCurveLoopEndXYZ(outline, 0), zAxis);
   OwnerArr<CurveLoop> pieces;

@@ -1,13 +1,13 @@
 #include "stairs/component/ComponentMatching.h"
 
 #include "Quarlo/MatchMaker.h"
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/DebugModes.h"
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/ADocument.h"
 #include "curves/CurveLoopUtils.h"
 #include "frame/AscendraFailures.h"
 #include "frame/ModuleEntry.h"
+#include "frame/Warn.h"
 #include "stairs/component/StairJoinUtils.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"
@@ -43,8 +43,7 @@ double getDistanceToSide(const XYZ& point, const GCurve& side, bool isItsRiser =
 double getRunEndToLandingDistance(const StairsRun* run, EndType end, const StairsLanding* landing, bool onlyFree,
                                   int* side, bool wholeBoundary) {
   if (side) *side = -1;
-  if (!run || !landing || !isRunEnd(end))
-    return dbgWarnAnd(noJoinDistance, __FILE__, __LINE__, "Expect valid arguments.");
+  if (!run || !landing || !isRunEnd(end)) return warnAnd("Expect valid arguments.", noJoinDistance);
   StairsLogicJoinArray joins;
   if (onlyFree && (run->getLogicJoinedElemsAtEnd(&joins, end) != ErrCode::ok || !joins.empty())) return noJoinDistance;
   const double height = end == EndTypes::ET_RunStart ? run->getMinHeight() : run->getTopElevation();
@@ -71,8 +70,7 @@ double getRunEndToLandingDistance(const StairsRun* run, EndType end, const Stair
 }
 
 double getRunEndToLandingSideDistance(const StairsRun* run, EndType end, const StairsLanding* landing, int side) {
-  if (!run || !landing || side == -1 || !isRunEnd(end))
-    return dbgWarnAnd(noJoinDistance, __FILE__, __LINE__, "Expect valid arguments.");
+  if (!run || !landing || side == -1 || !isRunEnd(end)) return warnAnd("Expect valid arguments.", noJoinDistance);
   Owner<CurveLoop> sides = landing->getBoundaryCurvesExceptRisers();
   const auto point = getPathEnd(*run, end);
   if (!sides || !point || landing->getConnectedRun(side).isValid()) return noJoinDistance;
@@ -83,7 +81,7 @@ double getRunEndToLandingSideDistance(const StairsRun* run, EndType end, const S
 }
 
 std::optional<RunLandingMatch> matchRunAndLanding(StairsRunAndLanding* a, StairsRunAndLanding* b) {
-  if (!a || !b) return dbgWarn(__FILE__, __LINE__, "Expect two valid pointers."), std::nullopt;
+  if (!a || !b) return warnAnd("Expect two valid pointers.", std::nullopt);
   if (a->isLanding()) std::swap(a, b);
   RunLandingMatch match{.run = as<StairsRun>(a), .landing = as<StairsLanding>(b)};
   if (!match.run || !match.landing) return {};
@@ -102,12 +100,12 @@ std::optional<RunLandingMatch> matchRunAndLanding(StairsRunAndLanding* a, Stairs
 bool isValidLogicJoin(const StairsRunAndLanding* a, EndType aEnd, const StairsRunAndLanding* b, EndType bEnd,
                       FailureDefinitionId* failureId) {
   if (failureId) *failureId = {};
-  if (!a || !b) return dbgWarnAnd(false, __FILE__, __LINE__, "Expect two valid pointers.");
+  if (!a || !b) return warnAnd("Expect two valid pointers.", false);
   for (const auto& [component, end] : {std::pair(a, aEnd), std::pair(b, bEnd)}) {
     if (!isRunEnd(end) && end != EndTypes::ET_Landing)
-      return dbgWarnAnd(false, __FILE__, __LINE__, "Expect valid StairsComponentLogicJoinEndType.");
+      return warnAnd("Expect valid StairsComponentLogicJoinEndType.", false);
     if (isRunEnd(end) ? !component->isRun() : !component->isLanding())
-      return dbgWarnAnd(false, __FILE__, __LINE__, "Expect two valid pointers.");
+      return warnAnd("Expect two valid pointers.", false);
   }
   if (a->isRun() == b->isRun()) return true;
   const auto* run = as<StairsRun>(a->isRun() ? a : b);
@@ -131,7 +129,7 @@ static void joinMatch(const RunLandingMatch& match) {
 }
 
 void StairJoinUtils::autoJoinStairsComponent(StairsRunAndLanding* component, bool join, bool removeInvalid) {
-  if (!component) return dbgWarn(__FILE__, __LINE__, "Bad argument");
+  if (!component) return warn("Bad argument");
   if (removeInvalid) {
     for (const StairsLogicJoin& old : component->getConnections()) {
       auto* peer = component->getOther<StairsRunAndLanding>(old.getPeerElementId());
@@ -181,7 +179,7 @@ class StairsRunMatchMaker : public MatchMaker {
     if (a.isRun() == b.isRun()) return;
     if (a.getStairsId() != b.getStairsId() && !StairsUtils::allowLevelLandingCreation()) return;
     const StairsElement *stairsOfA = a.getStairs(), *stairsOfB = b.getStairs();
-    if (!stairsOfA || !stairsOfB) return dbgWarn(__FILE__, __LINE__, "Expect two valid pointers to StairsElement.");
+    if (!stairsOfA || !stairsOfB) return warn("Expect two valid pointers to StairsElement.");
     if (stairsOfA->getTypeId() != stairsOfB->getTypeId()) return;
     // The runs of a member that is yet to be fitted to its storey will not stay where they are.
     const auto awaitsFitting = [](const StairsElement* stairs) {

@@ -1,7 +1,7 @@
 // The outlines of treads, as the builders of their solids take them apart.
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "curves/CurveLoopUtils.h"
+#include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/element/StairsElement.h"
@@ -45,7 +45,7 @@ OwnerArr<CurveLoop> StairsRunAndLanding::extractPartOfStairsLoopInternal(
     const CurveLoop* loop, const GeomGenerator* generator, bool takeLeft, const crs::Map<ElementId, bool>& takeFront,
     bool takeRight, bool takeBack, int riser, OwnerArr<Surface>& startSurfaces, OwnerArr<Surface>& endSurfaces,
     Arr<ElementId>* components) const {
-  if (!loop || !generator) return dbgWarn(__FILE__, __LINE__, "Invalid input."), OwnerArr<CurveLoop>();
+  if (!loop || !generator) return warnAnd("Invalid input.", OwnerArr<CurveLoop>());
   Arr<bool> wanted;
   Arr<ElementId> componentOfCurve;
   if (computePartOfStairsLoop(loop, generator, takeLeft, takeFront, takeRight, takeBack, riser, wanted,
@@ -69,8 +69,7 @@ void StairsRunAndLanding::getBdryExtCrvByRiser(int riser, double offset, Owner<C
   const auto* other = getOther<StairsRunAndLanding>(next.empty() ? component : next.front());
   if (!other) return;
   if (other == this)
-    return dbgWarn(__FILE__, __LINE__,
-                   "Why here, since this function intends to get extra boundary curve from next component?");
+    return warn("Why here, since this function intends to get extra boundary curve from next component?");
 
   const auto* landing = as<StairsLanding>(other);
   if (!landing) {
@@ -93,9 +92,9 @@ void StairsRunAndLanding::getBdryExtCrvByRiser(int riser, double offset, Owner<C
     orient(right.get(), 0, riser->last()->getEnd(1));
     return;
   }
-  if (isLanding()) return dbgWarn(__FILE__, __LINE__, "Landing-landing join?");
+  if (isLanding()) return warn("Landing-landing join?");
   const RiserChain* chain = m_compatibleCrvInfo.getRiserItorAtIdx(riser).get();
-  if (!chain) return dbgWarn(__FILE__, __LINE__, "No riser curve.");
+  if (!chain) return warn("No riser curve.");
   Owner<CurveLoop> adjacentLeft, adjacentRight;
   landing->getAdjacentBoundaryCurves(getId(), adjacentLeft, adjacentRight);
   BoundaryExtensions extensions =

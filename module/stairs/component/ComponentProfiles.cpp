@@ -1,9 +1,9 @@
 // What the element types say of the treads, risers and nosings of runs and landings, and the profiles made from it.
 #include "Sorvik/FamilySymbol.h"
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "frame/BuiltInParameters.h"
+#include "frame/Warn.h"
 #include "stairs/component/StairJoinUtils.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"
@@ -27,10 +27,7 @@ V ask(const Types& types, V (StairsRunType::*ofRun)() const, V (StairsLandingTyp
 template <class Types>
 Types orWarn(const Types& types, const StairsRunAndLanding& of) {
   if (!types.run && !types.landing)
-    dbgWarn(__FILE__, __LINE__,
-            of.isRun()       ? "Null pRunType."
-            : of.isLanding() ? "Null pLandingType."
-                             : "Expect run or landing.");
+    warn(of.isRun() ? "Null pRunType." : of.isLanding() ? "Null pLandingType." : "Expect run or landing.");
   return types;
 }
 }  // namespace
@@ -80,7 +77,7 @@ bool StairsRunAndLanding::hasRiser() const {
   return ask<Types, bool>(ownTypes(), &StairsRunType::getHasRiser, nullptr);
 }
 bool StairsRunAndLanding::hasMonolithicSupport() const {
-  if (!isRun() && !isLanding()) return dbgWarnAnd(false, __FILE__, __LINE__, "it should be a run or landing");
+  if (!isRun() && !isLanding()) return warnAnd("it should be a run or landing", false);
   return ask(ownTypes(), &StairsRunType::getHasMonolithicSupport, &StairsLandingType::getHasMonolithicSupport);
 }
 
@@ -124,7 +121,7 @@ Arr<ElementId> StairsRunAndLanding::getTreadAndRiserMaterialIds() const {
   const ElementId ofTread = getTreadMaterialId();
   if (ofTread.isValid()) ids.append(ofTread);
   const StairsRunType* type = ownTypes().run;
-  if (!type) return dbgWarn(__FILE__, __LINE__, "Cannot get valid run type."), ids;
+  if (!type) return warnAnd("Cannot get valid run type.", ids);
   const ElementId ofRiser = type->getRiserMaterialId();
   if (ofRiser.isValid() && ofRiser != ofTread) ids.append(ofRiser);
   return ids;
@@ -168,16 +165,15 @@ double StairsRunAndLanding::getCutPlaneElev(double offset) const {
 
 Owner<CurveLoop> StairsRunAndLanding::getProfileLoop(ElementId profileParameterId) const {
   if (profileParameterId != nosingProfile && profileParameterId != treadProfile && profileParameterId != riserProfile)
-    return dbgWarn(__FILE__, __LINE__, "Invalid input arguments"), nullptr;
+    return warnAnd("Invalid input arguments", nullptr);
   if (isLanding() && profileParameterId == treadProfile) return nullptr;
   const Types types = treadTypes();
   const ElementType* type = types.run ? static_cast<const ElementType*>(types.run) : types.landing;
   if (!type)
-    return dbgWarn(__FILE__, __LINE__,
-                   isRun()       ? "Invalid run type."
+    return warnAnd(isRun()       ? "Invalid run type."
                    : isLanding() ? "Invalid landing type."
-                                 : "Expect run or landing."),
-           nullptr;
+                                 : "Expect run or landing.",
+                   nullptr);
 
   const Owner<ParameterValue> value = type->getParameterValue(profileParameterId);
   const auto* symbol = value && value->isElementId() ? getOther<FamilySymbol>(value->asElementId()) : nullptr;

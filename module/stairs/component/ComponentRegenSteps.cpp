@@ -1,6 +1,5 @@
 #include "stairs/component/ComponentRegenSteps.h"
 
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/DebugModes.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/FailureMessage.h"
@@ -10,6 +9,7 @@
 #include "frame/AscendraFailures.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
+#include "frame/Warn.h"
 #include "stairs/component/ComponentMatching.h"
 #include "stairs/component/StairJoinUtils.h"
 #include "stairs/component/StairsRunAndLanding.h"
@@ -64,8 +64,7 @@ class StairsRunAndLandingAutoSupportsCB : public AfterExecutionCallback {
   Err run(ADocument* document) override {
     if (!document || !document->get<StairsRunAndLanding>(m_id)) return ErrCode::ok;
     const Err err = StairsRunAndLanding::createAutoSupports(document, m_id, nullptr);
-    if (err != ErrCode::ok && err != ErrCode::notApplicable)
-      dbgWarn(__FILE__, __LINE__, "StairsRunAndLanding::createAutoSupports failed.", 5);
+    if (err != ErrCode::ok && err != ErrCode::notApplicable) warn("StairsRunAndLanding::createAutoSupports failed.", 5);
     return ErrCode::ok;
   }
 
@@ -91,7 +90,7 @@ void StairsComponentIntAndBdryInfoRegenStep::work(StairsRunAndLanding& component
   FailureDefinitionId failureId;
   ElementIdSet failing;
   if (component.generateIntAndBdryInfo(&failureId, &failing) == ErrCode::ok) return;
-  dbgWarn(__FILE__, __LINE__, "failed to generate sketch infos");
+  warn("failed to generate sketch infos");
   if (failureId != FailureDefinitionId())
     component.getDocument()->postFailure(makeOwner<FailureMessage>(failureId, std::move(failing)));
 }
@@ -137,7 +136,7 @@ void StairsComponentTreadRunInfoRegenStep::addParents(const StairsRunAndLanding&
 
 void StairsComponentTreadRunInfoRegenStep::work(StairsRunAndLanding& component) {
   if (isSketchBeingEdited(component) || component.generateTreadRunInfo() == ErrCode::ok) return;
-  dbgWarn(__FILE__, __LINE__, "failed to generate sketch infos", 5);
+  warn("failed to generate sketch infos", 5);
   component.getDocument()->postFailure(makeOwner<FailureMessage>(AscendraFailures::CannotDrawStairsError));
 }
 
@@ -157,7 +156,7 @@ void CheckStairsRunAndLandingJoinInfoRegenStep::addParents(const StairsRunAndLan
   for (const StairsLogicJoin& join : component.getLogicJoinInfo().getAllJoins()) {
     if (!join.leadsUp()) continue;
     const auto* peer = component.getOther<StairsRunAndLanding>(join.getPeerElementId());
-    if (!peer) return dbgWarn(__FILE__, __LINE__, "run or landing expected");
+    if (!peer) return warn("run or landing expected");
     addShape(*peer);
     if (const auto* landing = as<StairsLanding>(peer); landing && landing->isLevelLanding())
       parents.append(Atom(StairsComponentAtom::automaticLanding, peer->getId()));
@@ -189,7 +188,7 @@ void CheckStairsRunAndLandingJoinInfoRegenStep::work(StairsRunAndLanding& compon
     const auto* peer = component.getOther<StairsRunAndLanding>(join.getPeerElementId());
     FailureDefinitionId failureId;
     if (!peer) {
-      dbgWarn(__FILE__, __LINE__, "Expect a valid pointer.");
+      warn("Expect a valid pointer.");
     } else if (isBeingConverted(component) || isBeingConverted(*peer)) {
       continue;  // the landing gets its shape after this round
     } else if (!isValidLogicJoin(&component, join.getThisJoinEndType(), peer, join.getPeerJoinEndType(), &failureId)) {
@@ -225,7 +224,7 @@ void DetectOrphanedSupportRegenStep::addParents(const StairsRunAndLanding& compo
 void DetectOrphanedSupportRegenStep::work(StairsRunAndLanding& component) {
   bool changed = false;
   for (const auto& [tag, status] : StairsRunAndLanding::ExistenceMap(component.getSupportExistenceStatusMap())) {
-    if (tag < 0) return dbgWarn(__FILE__, __LINE__, "Invalid support ref curve tag.", 5);
+    if (tag < 0) return warn("Invalid support ref curve tag.", 5);
     if (status != StairsSupportExistenceType::Existing ||
         (component.getSupportPathCurveFromTag(tag) && component.hasSupportTypeForTag(tag)))
       continue;

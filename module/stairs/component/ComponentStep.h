@@ -1,6 +1,6 @@
 #pragma once
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/RegenStep.h"
+#include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLanding.h"
 
 class StairsRun;
@@ -22,7 +22,7 @@ class ComponentStepOf : public RegenStep {
   Err execute(const ControlledDocAccess& access, Arr<Atom>* parents) final {
     auto* component = as<Component>(access.getElement(getAtom().id));
     if (!component || !serves(*component)) {
-      if (m_refusal.warning) dbgWarn(__FILE__, __LINE__, m_refusal.warning);
+      if (m_refusal.warning) warn(m_refusal.warning);
       return m_refusal.result;
     }
     parents ? addParents(*component, *parents) : work(*component);

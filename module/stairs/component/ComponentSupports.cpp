@@ -48,15 +48,15 @@ const GCurve* StairsRunAndLanding::getAdjacentSupportPathCurve(int tag, int end)
 }
 
 int StairsRunAndLanding::getAdjacentSupportGeomRefTag(int, int) const {
-  return dbgWarnAnd(-1, __FILE__, __LINE__, "Should not be called.", 5);
+  return warnAnd("Should not be called.", -1, 5);
 }
 
 std::optional<int> StairsRunAndLanding::getSupportSideIndex(int) const {
-  return dbgWarn(__FILE__, __LINE__, "This base method should not be reached!"), std::nullopt;
+  return warnAnd("This base method should not be reached!", std::nullopt);
 }
 
 Err StairsRunAndLanding::getSupportPathCrvOverride_(int, int*, double*) const {
-  return dbgWarnAnd(ErrCode::notApplicable, __FILE__, __LINE__, "Should call override of derived class!");
+  return warnAnd("Should call override of derived class!", ErrCode::notApplicable);
 }
 
 Err StairsRunAndLanding::getSupportPathCrvOverride(int tag, int* pSlopeType, double* shift) const {
@@ -75,7 +75,7 @@ Err StairsRunAndLanding::getStringerCurveOverride(ElementId curveElemId, int* pS
 
 double StairsRunAndLanding::getRunCarriageHeightAdjusted(double slope) const {
   const StairsRunType* type = ownTypes().run;
-  if (!type) return dbgWarnAnd(0., __FILE__, __LINE__, "bad argument");
+  if (!type) return warnAnd("bad argument", 0.);
   return type->getStructuralDepth() + std::sin(std::atan(slope)) * computeTreadRearOffset();
 }
 
@@ -95,7 +95,7 @@ bool StairsRunAndLanding::removeStringer(ElementId id) {
 }
 
 bool StairsRunAndLanding::hasSupportTypeForTag(int tag) const {
-  if (tag < 0) return dbgWarnAnd(false, __FILE__, __LINE__, "Invalid curve tag.", 5);
+  if (tag < 0) return warnAnd("Invalid curve tag.", false, 5);
   const StairsType* type = getStairsType();
   return type && type->getSupportTypeIdOfSide(getSupportSideIndex(tag).value_or(-1)).isValid();
 }
@@ -108,7 +108,7 @@ bool StairsRunAndLanding::getSupportSideIndex(const StairsSupportGeomRef* geomRe
 }
 
 int StairsRunAndLanding::getSupportSideIdx(const StairsSupportGeomRef& geomRef) const {
-  if (geomRef.getTag() < 0) return dbgWarnAnd(-1, __FILE__, __LINE__, "Invalid host ref curve tag.", 5);
+  if (geomRef.getTag() < 0) return warnAnd("Invalid host ref curve tag.", -1, 5);
   return isLanding() ? 1 : getSupportSideIndex(geomRef.getTag()).value_or(-1);
 }
 
@@ -117,7 +117,7 @@ Arr<StairsSupportGeomRef> StairsRunAndLanding::makeSupportGeomRefs(const OwnerAr
   for (const Owner<CurveLoop>& path : paths)
     for (const Owner<GCurve>& curve : path->getCurveArray()) {
       if (!curve || static_cast<int>(curve->getId()) < 0)
-        return dbgWarnAnd(references, __FILE__, __LINE__, curve ? "Invalid curve tag." : "Null curve pointer.", 5);
+        return warnAnd(curve ? "Invalid curve tag." : "Null curve pointer.", references, 5);
       references.append({getId(), static_cast<int>(curve->getId())});
     }
   return references;
@@ -145,10 +145,10 @@ Err StairsRunAndLanding::createAutoSupports(ADocument* aDoc, ElementId id, Eleme
     return ErrCode::notApplicable;
   const Arr<StairsSupportGeomRef> references = component->getAllSupportGeomRefs();
   if (references.empty())
-    return dbgWarnAnd(ErrCode::notApplicable, __FILE__, __LINE__,
-                      "The Run/Landing has no any reference for support creation! maybe you need to regenerate "
-                      "document before calling this method!",
-                      5);
+    return warnAnd(
+        "The Run/Landing has no any reference for support creation! maybe you need to regenerate "
+        "document before calling this method!",
+        ErrCode::notApplicable, 5);
 
   ElementIdSet made;
   for (const StairsSupportGeomRef& reference : references) {
@@ -218,15 +218,15 @@ Err StairsRunAndLanding::finishOrGetParents(Arr<Atom>* parents) {
     const auto* landing = as<StairsLanding>(this);
     if (const GCurve* underside = landing ? landing->getUndersideSupportPathCurve() : nullptr) attach(*underside);
     for (const auto& loop : m_oSupportPathCurveLoops) {
-      if (!loop) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No support curve loop.");
+      if (!loop) return warnAnd("No support curve loop.");
       for (const auto& curve : loop->getCurveArray()) {
-        if (!curve) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No curve.");
+        if (!curve) return warnAnd("No curve.");
         attach(*curve);
       }
     }
     StairsUtils::matchGRepBBoxWithStairs(&graphics, getStairs());
   }
-  if (!getStairs()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "The host stairs do not exist.");
+  if (!getStairs()) return warnAnd("The host stairs do not exist.");
   return Element::finishOrGetParents(parents);
 }
 

@@ -3,10 +3,10 @@
 #include "Orbisk/CurveLoop.h"
 #include "Orbisk/Relations.h"
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "curves/CurveArrays.h"
 #include "curves/DrawnCurves.h"
 #include "curves/MovedOutline.h"
+#include "frame/Warn.h"
 #include "stairs/run/StairsRun.h"
 
 namespace {
@@ -69,7 +69,7 @@ Err intersectRiserWithBoundaries(const GCurve* riserCurve, const Arr<BdryCurveIn
                                  const Arr<BdryCurveInfo>& rightBoundary, int* leftIndex, int* rightIndex,
                                  double* leftRiserParam, double* rightRiserParam, double* leftBoundaryParam,
                                  double* rightBoundaryParam, bool bounded, bool extend) {
-  if (!riserCurve) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No riser curve.");
+  if (!riserCurve) return warnAnd("No riser curve.");
   std::optional<BoundaryMeeting> left, right;
   if (leftRiserParam && !(left = findNearestToRiserEnd(*riserCurve, leftBoundary, bounded, extend)))
     return ErrCode::failed;
@@ -91,7 +91,7 @@ Err intersectRiserWithBoundaries(const GCurve* riserCurve, const Arr<BdryCurveIn
 Err findBackShiftedRiserIntersection(const RiserChain* riser, int* boundaryIndex, double* boundaryParam, double shift,
                                      bool firstSide, const BoundaryChain* boundary, bool goesUpstairs,
                                      const StairsRunAndLanding* /*run*/, bool& found) {
-  const auto refuse = [](Err err, const char* text) { return dbgWarnAnd(err, __FILE__, __LINE__, text); };
+  const auto refuse = [](Err err, const char* text) { return warnAnd(text, err); };
   found = false;
   if (shift >= 0) return refuse(ErrCode::badArgument, "This routine is only for back shifted risers.");
   if (!boundaryIndex) return refuse(ErrCode::badArgument, "NULL boundary segment index input.");

@@ -1,10 +1,10 @@
 #include "stairs/component/StairJoinUtils.h"
 
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Trf.h"
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/ADocument.h"
 #include "frame/AtomKinds.h"
+#include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/landing/StairsLanding.h"
@@ -41,14 +41,14 @@ std::optional<bool> isNextRunBelow(const StairsRunAndLanding* landing, ElementId
 }  // namespace
 
 void StairJoinUtils::makeOneLogicJoin(StairsRunAndLanding* a, EndType aEnd, StairsRunAndLanding* b, EndType bEnd) {
-  if (!a || !b || aEnd < 0 || bEnd < 0) return dbgWarn(__FILE__, __LINE__, "Bad arguments");
+  if (!a || !b || aEnd < 0 || bEnd < 0) return warn("Bad arguments");
   const StairsLogicJoin join(a->getId(), aEnd, b->getId(), bEnd);
   addJoin(*a, join);
   addJoin(*b, join.mirrored());
 }
 
 void StairJoinUtils::removeOneLogicJoin(StairsRunAndLanding* component, const StairsLogicJoin& join) {
-  if (!component) return dbgWarn(__FILE__, __LINE__, "Bad argument");
+  if (!component) return warn("Bad argument");
   const StairsLogicJoinArray& joins = component->getLogicJoinInfo().getAllJoins();
   if (std::ranges::find(joins, join) == joins.end()) return;
   component->getLogicJoinInfoFW().removeOneJoin(join);
@@ -56,7 +56,7 @@ void StairJoinUtils::removeOneLogicJoin(StairsRunAndLanding* component, const St
 }
 
 void StairJoinUtils::alignLogicJoin(StairsRunAndLanding* a, StairsRunAndLanding* b) {
-  if (!a || !b) return dbgWarn(__FILE__, __LINE__, "Bad arguments");
+  if (!a || !b) return warn("Bad arguments");
   for (const auto& [component, peer] : {std::pair(a, b), std::pair(b, a)})
     if (component->getLogicJoinInfo().findPeer(peer->getId()))
       component->getLogicJoinInfoFW().findPeer(peer->getId())->resetJoinLineRef();
@@ -67,7 +67,7 @@ bool StairJoinUtils::canMakeLogicJoin(const StairsRun* run, const StairsLanding*
   constexpr double sameHeight = 0.001;  // feet
   if (runEnd) *runEnd = EndTypes::ET_Invalid;
   if (landingEnd) *landingEnd = EndTypes::ET_Invalid;
-  if (!run || !landing) return dbgWarnAnd(false, __FILE__, __LINE__, "Bad arguments");
+  if (!run || !landing) return warnAnd("Bad arguments", false);
 
   const double height = landing->getMinHeight();
   const EndType end = std::abs(height - run->getMinHeight()) < sameHeight      ? EndTypes::ET_RunStart
@@ -82,13 +82,13 @@ bool StairJoinUtils::canMakeLogicJoin(const StairsRun* run, const StairsLanding*
 
 Err StairJoinUtils::computerLoigcalJoinLineRefTrf(const StairsRunAndLanding* a, const StairsRunAndLanding* b,
                                                   Trf* trf) {
-  if (!a || !b || !trf) return dbgWarnAnd(ErrCode::badArgument, __FILE__, __LINE__, "bad argument");
+  if (!a || !b || !trf) return warnAnd("bad argument", ErrCode::badArgument);
   const StairsLogicJoin* fromA = a->getLogicJoinInfo().findPeer(b->getId());
   const StairsLogicJoin* fromB = b->getLogicJoinInfo().findPeer(a->getId());
-  if (!fromA || !fromB) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "the tow component is not joined");
+  if (!fromA || !fromB) return warnAnd("the tow component is not joined");
   const GLine &lineA = fromA->getJoinLineRef(), &lineB = fromB->getJoinLineRef();
   if (!findRigidBodyTrf(lineA.getEnd(0), lineA.getDirVec(), zAxis, lineB.getEnd(0), lineB.getDirVec(), zAxis, *trf))
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "failed to get the transform");
+    return warnAnd("failed to get the transform");
   return ErrCode::ok;
 }
 
@@ -108,5 +108,5 @@ bool isJoinToPrevComponent(const ADocument* document, const StairsLogicJoin& joi
   // What lies below this landing makes the peer the next component; what lies below the peer makes it the previous one.
   if (const auto below = isNextRunBelow(landing, visited)) return !*below;
   if (const auto below = isNextRunBelow(document->get<StairsRunAndLanding>(peerId), visited)) return *below;
-  return dbgWarnAnd(true, __FILE__, __LINE__, "shoul not run to here");
+  return warnAnd("shoul not run to here", true);
 }

@@ -1,6 +1,6 @@
 #include "stairs/component/StairsComponentElevationData.h"
 
-#include "Tarvek/DebugLog.h"
+#include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/component/TreadLoops.h"
 #include "stairs/element/StairsElement.h"
@@ -10,7 +10,7 @@ StairsComponentElevationData::StairsComponentElevationData(const StairsRunAndLan
   if (const StairsElement* stairs = component.getStairs()) m_riserHeight = stairs->getActualRiserHeight();
   m_minHeight = component.getMinHeight();
   const int count = component.getNumOfRisersLinesInLayoutInfo();
-  if (count <= 0) dbgWarn(__FILE__, __LINE__, "No risers.");
+  if (count <= 0) warn("No risers.");
   for (int i = 0; i < count; ++i) {
     m_riserElevations.append(component.getHeightAtRiserNew(i));
     m_realRiserFlags.append(component.isRealRiser(i));
@@ -32,14 +32,13 @@ Err StairsComponentElevationData::computeTreadOutlines(std::vector<TreadOutline>
     TreadOutline& tread = treads.emplace_back();
     loop->updateOpenStatus();
     if (!loop->isValid()) {
-      dbgWarn(__FILE__, __LINE__, "Invalid tread loop.", 5);
+      warn("Invalid tread loop.", 5);
       continue;
     }
     for (const Owner<GCurve>& curve : loop->getCurveArray()) {
-      if (static_cast<int>(curve->getId()) < 0)
-        return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Invalid curve tag.");
+      if (static_cast<int>(curve->getId()) < 0) return warnAnd("Invalid curve tag.");
       const CurveId side = curve->getId() % sides;
-      if (side > backRiser) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Invalid unit number.");
+      if (side > backRiser) return warnAnd("Invalid unit number.");
       tread.risers.push_back(side == frontRiser ? i : side == backRiser ? i + 1 : -1);
     }
     tread.loop = std::move(loop);

@@ -2,7 +2,7 @@
 
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
+#include "frame/Warn.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
 
@@ -54,7 +54,7 @@ const StairsLogicJoin* StairsLogicJoinInfo::findPeer(ElementId peerId) const {
 }
 
 StairsLogicJoin::EndType StairsLogicJoinInfo::getPeerJoinEndType(ElementId peerId) const {
-  if (!peerId.isValid()) return dbgWarnAnd(EndTypes::ET_Invalid, __FILE__, __LINE__, "Bad argument");
+  if (!peerId.isValid()) return warnAnd("Bad argument", EndTypes::ET_Invalid);
   const StairsLogicJoin* join = findPeer(peerId);
   return join ? join->getPeerJoinEndType() : EndTypes::ET_Invalid;
 }

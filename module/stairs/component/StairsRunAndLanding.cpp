@@ -4,7 +4,6 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/ADumpContext.h"
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/DebugModes.h"
 #include "Tarvek/TrfInfo.h"
 #include "TolvaneDB/ADocument.h"
@@ -16,6 +15,7 @@
 #include "frame/AtomKinds.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "frame/StairsRailsWarningsTable.h"
+#include "frame/Warn.h"
 #include "stairs/component/FacePatternHelper.h"
 #include "stairs/component/StairsRunAndLandingSketchHelper.h"
 #include "stairs/element/StairsEditModeMgr.h"
@@ -53,7 +53,7 @@ StairsRunAndLanding::StairsRunAndLanding(const ControlledDocAccess& access, Elem
   if (getOther<StairsElement>(stairsId))
     StairsRunAndLanding::getOrCreatePatternHelper();
   else
-    dbgWarn(__FILE__, __LINE__, "No stairs element.");
+    warn("No stairs element.");
 }
 
 StairsRunAndLanding::~StairsRunAndLanding() = default;
@@ -66,7 +66,7 @@ PatternHelper* StairsRunAndLanding::getOrCreatePatternHelper() {
 void StairsRunAndLanding::getSelectionFilterPath_(Arr<AString>& path) const {
   if (const auto* stairs = getOther<StairsElement>(m_stairsId))
     return FamilyUtil::getStairsRailingSelectionFilterPath(stairs->getCategoryId(), getCategoryId(), path);
-  dbgWarn(__FILE__, __LINE__, "No stairs?");
+  warn("No stairs?");
   Element::getSelectionFilterPath_(path);
 }
 
@@ -111,7 +111,7 @@ StairsRailsWarningsTable& StairsRunAndLanding::getStairsWarnings() {
 
 const StairsElement* StairsRunAndLanding::getStairs() const {
   const auto* stairs = getOther<StairsElement>(m_stairsId);
-  if (!stairs && !isTransient()) dbgWarn(__FILE__, __LINE__, "No stairs element.");
+  if (!stairs && !isTransient()) warn("No stairs element.");
   return stairs;
 }
 
@@ -165,26 +165,20 @@ void StairsRunAndLanding::dump(ADumpContext& context) const {
 // -- What runs and landings must answer themselves
 
 StairsComponentType::Enum StairsRunAndLanding::getStairsComponentType() const {
-  return dbgWarnAnd(StairsComponentType::Undefined, __FILE__, __LINE__,
-                    "this should not be called, the subclass of StairsRunAndLanding should override this method");
+  return warnAnd("this should not be called, the subclass of StairsRunAndLanding should override this method",
+                 StairsComponentType::Undefined);
 }
 
-double StairsRunAndLanding::getMinHeight() const { return dbgWarnAnd(0., __FILE__, __LINE__, "Unimplemented case."); }
+double StairsRunAndLanding::getMinHeight() const { return warnAnd("Unimplemented case.", 0.); }
 
 static constexpr const char* ofSubclassText = "Should not call this method directly, sub class should override this.";
 
-Owner<CurveLoop> StairsRunAndLanding::getStairsPath() const {
-  return dbgWarnAnd(nullptr, __FILE__, __LINE__, ofSubclassText);
-}
+Owner<CurveLoop> StairsRunAndLanding::getStairsPath() const { return warnAnd(ofSubclassText, nullptr); }
 
-ElementId StairsRunAndLanding::getSketchId() const {
-  return dbgWarnAnd(invalidElementId, __FILE__, __LINE__, ofSubclassText);
-}
-void StairsRunAndLanding::setSketchId(ElementId) { dbgWarn(__FILE__, __LINE__, ofSubclassText); }
+ElementId StairsRunAndLanding::getSketchId() const { return warnAnd(ofSubclassText, invalidElementId); }
+void StairsRunAndLanding::setSketchId(ElementId) { warn(ofSubclassText); }
 
-Err StairsRunAndLanding::convertToSketched_(ADocument*) {
-  return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Should not be called!");
-}
+Err StairsRunAndLanding::convertToSketched_(ADocument*) { return warnAnd("Should not be called!"); }
 
 Err StairsRunAndLanding::convertToSketched(ADocument* aDoc) {
   catchUp(*this);
@@ -196,16 +190,13 @@ Err StairsRunAndLanding::convertToSketched(ADocument* aDoc) {
 
 SketchHelper* StairsRunAndLanding::getSketchHelper() { return keepHelper<StairsRunAndLandingSketchHelper>(); }
 
-int StairsRunAndLanding::getSideIdxFromBdryCrvTag(int) const {
-  return dbgWarnAnd(-1, __FILE__, __LINE__, "Should not be be here");
-}
+int StairsRunAndLanding::getSideIdxFromBdryCrvTag(int) const { return warnAnd("Should not be be here", -1); }
 
 // -- Moves
 
 Err StairsRunAndLanding::transformSketchData(const Trf* trf, const MovePickPredicate& moved, Arr<Atom>* atoms) {
-  if (!trf && !atoms) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Bad argument");
-  if (!getOther<Sketch>(getSketchId()))
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "The component has no Sketch data!");
+  if (!trf && !atoms) return warnAnd("Bad argument");
+  if (!getOther<Sketch>(getSketchId())) return warnAnd("The component has no Sketch data!");
   return genericTrfSketchBasedElem(*this, moved, trf ? TrfInfo(*trf) : TrfInfo(), atoms);
 }
 
@@ -231,7 +222,7 @@ bool StairsRunAndLanding::canDeletePick(const Pick& pick, const PickPredicate& d
     if (!deleted.isPicked(m_stairsId)) return false;
     if (ElementId multistoryId; MultistoryStairsMembership::isAMember(this, &multistoryId)) {
       const auto* multistory = getOther<MultistoryStairs>(multistoryId);
-      if (!multistory) return dbgWarnAnd(true, __FILE__, __LINE__, "Where is the multistory stairs?");
+      if (!multistory) return warnAnd("Where is the multistory stairs?", true);
       if (multistory->getStandardStairsId() == m_stairsId) return false;
     }
   }

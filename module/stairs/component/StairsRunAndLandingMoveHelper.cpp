@@ -1,7 +1,7 @@
 #include "stairs/component/StairsRunAndLandingMoveHelper.h"
 
 #include "Lumora/Pick.h"
-#include "Tarvek/DebugLog.h"
+#include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsEditModeMgr.h"
 
@@ -36,7 +36,7 @@ bool StairsRunAndLandingMoveHelper::shouldSuppressGenTrfImpl(const Pick* pick, c
 
 Err StairsRunAndLandingMoveHelper::genericTrfImpl(const Pick* pick, const MovePickPredicate& moved, const TrfInfo& info,
                                                   Arr<Atom>* atoms) {
-  if (!atoms && !info.getTrf()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No Trf info!");
+  if (!atoms && !info.getTrf()) return warnAnd("No Trf info!");
   if (!atoms && component().suppressGenTrfCheck(moved)) return ErrCode::ok;
   if (pick && pick->isSubPick() && pick->last())
     if (const std::optional<Err> ofPart = transformPart(*pick, moved, info, atoms)) return *ofPart;

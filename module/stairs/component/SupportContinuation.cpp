@@ -1,13 +1,13 @@
 // How the support paths of runs and landings go on from one component to the next.
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/GeomStep.h"
 #include "curves/CurveHistTypes.h"
+#include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/run/StairsRun.h"
 
 namespace {
-constexpr auto fail = [](const char* text) { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, text, 5); };
+constexpr auto fail = [](const char* text) { return warnAnd(text, ErrCode::failed, 5); };
 
 struct SupportPathEnd {
   const StairsRunAndLanding* component = nullptr;
@@ -74,7 +74,7 @@ Err StairsRunAndLanding::getLogicJoinedSupportCrvInfo(int tag, int end, const St
   CurveHist history;
   const GeomStep* paths = getSupportPathGStep();
   if (tag < 0 || end < 0 || end > 1)
-    err = dbgWarnAnd(ErrCode::badArgument, __FILE__, __LINE__, "Invalid input.", 5);
+    err = warnAnd("Invalid input.", ErrCode::badArgument, 5);
   else if (const auto* run = as<StairsRun>(this))
     err = findNextPathOfRun(*run, tag, end, next);
   else if (!paths)

@@ -2,13 +2,13 @@
 
 #include "Orbisk/CurveLoop.h"
 #include "Orbisk/GeomGenerator.h"
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 #include "curves/CurveComparison.h"
 #include "curves/DrawnCurves.h"
 #include "curves/MovedOutline.h"
 #include "frame/AscendraFailures.h"
 #include "frame/PostFailure.h"
+#include "frame/Warn.h"
 #include "stairs/component/RiserMeetings.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "sweep/tread/StairsLoopParts.h"
@@ -27,7 +27,7 @@ struct SideOfLoop {
 
   Err append(Owner<GCurve> curve, int index, CurveLoop& loop) const {
     if (std::abs(offset) > almostZero) curve = curve->offset(offset);
-    if (!curve) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "A side of the tread cannot be offset.");
+    if (!curve) return warnAnd("A side of the tread cannot be offset.");
     const int kind = static_cast<int>(side);
     const int id =
         generator ? generator->updateForCurve(nullptr, {curveType, kind, index, subIndex}) : kind + 10 * index;
@@ -43,7 +43,7 @@ Err appendRiser(const CurveChain& chain, bool reversed, const SideOfLoop& side, 
     const int index = reversed ? count - 1 - i : i;
     const GCurve* curve = chain.getCurve(index);
     if (!curve) {
-      dbgWarn(__FILE__, __LINE__, "Missing curve.");
+      warn("Missing curve.");
       continue;
     }
     Owner<GCurve> copy = curve->copy();
@@ -68,7 +68,7 @@ Err appendBoundaryPart(const CurveChain& chain, const ChainPosition& from, const
   int index = 0;
   for (Owner<GCurve>& curve : curves) {
     if (!curve)
-      dbgWarn(__FILE__, __LINE__, "Missing curve.");
+      warn("Missing curve.");
     else if (const Err err = side.append(std::move(curve), index, loop))
       return err;
     ++index;
@@ -87,11 +87,10 @@ struct BoundaryOfTread {
 Err findBoundary(const StairsRunLayoutInfo& layout, const StairsRailingGRepConstructionUtils::RiserIterator& front,
                  const StairsRailingGRepConstructionUtils::RiserIterator& back, bool left, BoundaryOfTread& boundary) {
   boundary.chain = left ? layout.getLeftBdryPtr() : layout.getRightBdryPtr();
-  if (!boundary.chain) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Can not find boundary.");
+  if (!boundary.chain) return warnAnd("Can not find boundary.");
   const RiserIntersectionInfo* atFront = front.isDone() ? nullptr : layout.getRiserIntInfoPtr(front, left);
   const RiserIntersectionInfo* atBack = back.isDone() ? nullptr : layout.getRiserIntInfoPtr(back, left);
-  if (!atFront || !atBack)
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Can not find intersection information.");
+  if (!atFront || !atBack) return warnAnd("Can not find intersection information.");
   boundary.atFront = atFront->position();
   boundary.atBack = atBack->position();
   return ErrCode::ok;

@@ -9,7 +9,7 @@
 
 Owner<StairsGRepGenerator> StairsGRepGenerator::createForStairs(const Element& stairs, const DBView& view) {
   Owner<StairsGeomAccessor> accessor = StairsGeomAccessor::create(&stairs);
-  if (!accessor) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Cannot get stair geometry information", 5);
+  if (!accessor) return warnAnd("Cannot get stair geometry information", nullptr, 5);
   if (view.getKind() == DBViewKind::FloorPlan && !as<DBViewPlan>(&view))
     return warnAnd("cannot initialize correct view condition and cut height.", nullptr);
   return makeOwner<StairsGRepGenerator>(std::move(accessor), view);

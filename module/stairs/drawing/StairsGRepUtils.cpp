@@ -197,7 +197,7 @@ void copyFacesToGeometry(const Arr<const Face*>& faces, Geometry& geometry) {
 
 double getFaceEdgeElevation(const Face& face) {
   const CurveLoop* loop = face.getFirstLoop();
-  if (!loop || !loop->first()) return dbgWarnAnd(0., __FILE__, __LINE__, "no edge in face", 5);
+  if (!loop || !loop->first()) return warnAnd("no edge in face", 0., 5);
   return getCurveLoopHeight(*loop);
 }
 

@@ -79,7 +79,7 @@ const StairsCutMarkInfoCache* StairsElement::getOrCreateCachedCutMarkInfo(const 
   if (const auto kept = m_cutMarkInfos.find(view.getId());
       kept != m_cutMarkInfos.end() && kept->second->fits(view, *this))
     return kept->second.get();
-  dbgWarn(__FILE__, __LINE__, "Cannot find the cache in the map?", 5);
+  warn("Cannot find the cache in the map?", 5);
   const Owner<StairsGRepGenerator> generator = StairsGRepGenerator::createForStairs(*this, view);
   if (!generator) return warnAnd("Cannot create StairsCutMarkInfoCache", nullptr);
   return (m_cutMarkInfos[view.getId()] = std::make_shared<StairsCutMarkInfoCache>(*generator)).get();
@@ -132,7 +132,7 @@ void StairsElement::createModelGRep() {
   const int numStories = getNumberOfStories();
   for (int i = 0; i < numStories; ++i) addInstance(i, i * getStairsHeight());
   if (numStories != 1 && getNumberOfInstances() > 0)
-    warnAnd("You have already set multi-top level parameter, it's not recommended to set this parameter again.");
+    warn("You have already set multi-top level parameter, it's not recommended to set this parameter again.");
   for (const ElementId level : getLevelsOfInstances()) {
     double offset = 0;
     const int tag = getGTagOfInstanceOnLevel(level, &offset);
@@ -175,6 +175,6 @@ Err StairsElement::tweakGRepsInView(const DBView& view, const Arr<ElementId>& id
     if (const auto* floor = getOther<Floor>(id))
       resolveJoin(view, *this, *floor);
     else
-      warnAnd("Expect a valid pointer to Floor.");
+      warn("Expect a valid pointer to Floor.");
   return ErrCode::ok;
 }

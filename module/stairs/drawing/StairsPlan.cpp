@@ -204,9 +204,9 @@ void StairsGRepGenerator::addNumberSystemReferences(const RunGeomInfo& info, GGr
   using Option = StairsNumberSystemReferenceOption;
   const StairsRun& run = info.getRun();
   const StairsElement* stairs = run.getStairs();
-  if (!stairs) return dbgWarn(__FILE__, __LINE__, "Where is the stairs?");
+  if (!stairs) return warn("Where is the stairs?");
   const auto* base = run.getOther<Level>(stairs->getBaseLevelId());
-  if (!base) return dbgWarn(__FILE__, __LINE__, "Invalid base level of host stairs!");
+  if (!base) return warn("Invalid base level of host stairs!");
 
   for (const auto& [option, line] : {std::pair{Option::Left, &info.getLeftBoundary()},
                                      {Option::Right, &info.getRightBoundary()},
@@ -218,7 +218,7 @@ void StairsGRepGenerator::addNumberSystemReferences(const RunGeomInfo& info, GGr
     if (!view) addNumberReference(*line->second, tag, 0, group);
     for (const ElementId id : view ? stairs->getLevelsOfInstances() : ElementIdSet()) {
       const auto* level = run.getOther<Level>(id);
-      if (!level) return dbgWarn(__FILE__, __LINE__, "Where is the level?");
+      if (!level) return warn("Where is the level?");
       if (as<DBViewPlan>(view) && level->getElevation() > cutHeight + almostZero) continue;
       addNumberReference(*line->second, run.computeNumberSystemReferenceLineTagOnLevel(tag, id),
                          level->getElevation() - base->getElevation(), group);

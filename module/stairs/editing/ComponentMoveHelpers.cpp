@@ -41,8 +41,7 @@ class StairsRunMoveHelper : public StairsRunAndLandingMoveHelper {
   }
 
   void setRefRadius(const GeomRef& reference, double radius, Arr<Atom>* atoms) override {
-    if (reference.getElementId() != run().getId())
-      return void(warnAnd("Bad gref in StairsRunMoveHelper::setRefRadius"));
+    if (reference.getElementId() != run().getId()) return warn("Bad gref in StairsRunMoveHelper::setRefRadius");
     if (!run().isSpiralRun()) return;
     const Face* centre = run().getCenterRefFace();
     if (atoms)

@@ -253,7 +253,7 @@ bool DLLAccess_AscendraDBImpl::isStairsComponentSelfDimension(const ElementEvalu
 
 void DLLAccess_AscendraDBImpl::changeStairsComponentByTempDim(const ElementEvaluator& evaluator,
                                                               const Dimension& dimension, double value) {
-  if (!isStairsComponentSelfDimension(evaluator, dimension)) return void(warnAnd("invalid self dimension"));
+  if (!isStairsComponentSelfDimension(evaluator, dimension)) return warn("invalid self dimension");
   const Arr<SegInPlaneRef> witnesses = dimension.getWitnesses();  // the dimension may go with what it measures
   ADocument* document = dimension.getDocAccess().getDocument();
   catchUp(document);
@@ -267,8 +267,8 @@ void DLLAccess_AscendraDBImpl::changeStairsComponentByTempDim(const ElementEvalu
     return;
   }
   auto* landing = as<StairsLanding>(component);
-  if (!landing) return void(warnAnd("invalid component"));
-  if (!landing->getIsAutomatic()) return void(warnAnd("automatic cell expected"));
+  if (!landing) return warn("invalid component");
+  if (!landing->getIsAutomatic()) return warn("automatic cell expected");
   Arr<SegInPlaneRef> ofDepth;
   if (!landing->getAutomaticLandingCell()->getTreadDepthTempDimRefs(ofDepth) &&
       std::ranges::is_permutation(witnesses, ofDepth))

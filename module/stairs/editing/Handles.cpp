@@ -1,11 +1,11 @@
 #include "stairs/editing/Handles.h"
 
 #include "Orbisk/Face.h"
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/PatternHelper.h"
 #include "Velkin/Controls.h"
 #include "Velkin/DBView.h"
+#include "frame/Warn.h"
 
 int getPickedTag(const Pick* pick) {
   return pick && pick->last() && !pick->last()->getTags().empty() ? pick->last()->getTags().back() : -1;
@@ -18,7 +18,7 @@ void addHandlePick(const Element& element, int tag, crs::Set<Pick>& picks) {
 }
 
 void addHandlePick(const Element& element, const Face* face, crs::Set<Pick>& picks) {
-  if (!face) return dbgWarn(__FILE__, __LINE__, "Where is the face reference?");
+  if (!face) return warn("Where is the face reference?");
   addHandlePick(element, face->getTag(), picks);
 }
 

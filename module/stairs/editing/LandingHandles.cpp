@@ -40,7 +40,7 @@ struct RunAtHandle {
     found.run =
         StairsRunAndLandingUtils::getPrevOrNextRunFromAutomaticLanding(cell.getStairsLanding(), found.isPrevious, &end);
     found.joinsWithEnd = end == StairsComponentLogicJoinEndType::ET_RunEnd;
-    if (!found.run) warnAnd("invalid run");
+    if (!found.run) warn("invalid run");
     return found;
   }
   bool isCurved() const { return StairsAutomaticLandingCell::shouldRotateRun(run, false); }

@@ -67,7 +67,7 @@ Err StairsRunAndLandingUtils::computeRunPreviewOutline(const GCurve* runLine, co
 
 void StairsRunAndLandingUtils::getTreadDepthSnapsBesideRun(const GCurve* runLine, double distance, double treadDepth,
                                                            bool backwards, OwnerArr<RawSnap>* snaps) {
-  if (!snaps) return void(warnAnd("Bad arguments"));
+  if (!snaps) return warn("Bad arguments");
   const auto* line = as<GLine>(runLine);
   if (!line) return;
   const XYZ tread = line->getDirVec() * (backwards ? treadDepth : -treadDepth);

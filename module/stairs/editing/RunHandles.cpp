@@ -87,7 +87,7 @@ bool StairsCommonRunCell::getShapeHandleControlDataImpl(const ADocument*, const 
 }
 
 void StairsCommonRunCell::getPicks4KnownShapeHandleCtrls(crs::Set<Pick>&) const {
-  warnAnd("Should not call this in StairsCommonRunCell");
+  warn("Should not call this in StairsCommonRunCell");
 }
 
 // The ends of a run of lines move along them.
@@ -108,7 +108,7 @@ Err StairsCommonRunCell::getSpecialAllowedDir(const Pick* pick, XYZ& direction, 
 // -- Straight runs
 
 void StairsStraightRunCell::getPicks4KnownShapeHandleCtrls(crs::Set<Pick>& picks) const {
-  if (!getStairsRun()) return void(warnAnd("pRun should not be NULL!"));
+  if (!getStairsRun()) return warn("pRun should not be NULL!");
   addEndAndSideFacePicks(*getStairsRun(), picks);
 }
 
@@ -133,7 +133,7 @@ bool StairsStraightRunCell::getShapeHandleControlDataImpl(const ADocument*, cons
 
 void StairsSpiralRunCell::getPicks4KnownShapeHandleCtrls(crs::Set<Pick>& picks) const {
   const StairsRun* run = getStairsRun();
-  if (!run) return void(warnAnd("pRun should not be NULL!"));
+  if (!run) return warn("pRun should not be NULL!");
   addEndAndSideFacePicks(*run, picks);
   for (const Face* face : {run->getBottomRefFace(), run->getTopRefFace(), run->getCenterRefFace()})
     addHandlePick(*run, face, picks);
@@ -190,7 +190,7 @@ bool StairsWinderRunCell::isShapeControlSideFaceRef(int faceId, int* legIndex, b
 
 void StairsWinderRunCell::getPicks4KnownShapeHandleCtrls(crs::Set<Pick>& picks) const {
   const StairsRun* run = getStairsRun();
-  if (!run) return void(warnAnd("pRun should not be NULL!"));
+  if (!run) return warn("pRun should not be NULL!");
   if (const CurveLoop* left = run->getLeftBoundary2D())
     for (const auto& curve : left->getCurveArray()) addHandlePick(*run, static_cast<int>(curve->getId()), picks);
   addEndFacePicks(*run, picks);

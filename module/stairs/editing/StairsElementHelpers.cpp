@@ -152,7 +152,7 @@ class StairsElementPasteHelper : public HelperOfStairs<PasteHelper> {
 
   void preserveDataOnReplace(const Element* element, const crs::Map<ElementId, ElementId>&) override {
     const auto* old = as<StairsElement>(element);
-    if (!old) return void(warnAnd("StairsElementPasteHelper::preserveDataOnReplace got goofy input"));
+    if (!old) return warn("StairsElementPasteHelper::preserveDataOnReplace got goofy input");
     for (ElementId railing : old->getRegisteredRailings()) stairs().registerRailing(railing);
   }
 };

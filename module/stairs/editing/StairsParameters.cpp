@@ -21,9 +21,7 @@ bool keepsOwnHeight(const StairsElement& stairs) { return standsAlone(stairs) ||
 
 template <class V>
 auto ignoreValue(const char* name) {
-  return [name](StairsElement&, V) {
-    dbgWarn(__FILE__, __LINE__, AString::format("Parameter %s is set but takes no effect.", name), 5);
-  };
+  return [name](StairsElement&, V) { warn(AString::format("Parameter %s is set but takes no effect.", name), 5); };
 }
 
 void enterHeight(StairsElement& stairs, double height) {
@@ -160,7 +158,7 @@ void StairsElement::setBoundParameterValueOfSubelement(int key, ElementId id, co
 }
 
 void StairsElement::setBoundParameterValueOfSubelement_(int key, ElementId id, const ParameterValue* value) {
-  if (key == -1) return void(warnAnd("Invalid subelement!"));
+  if (key == -1) return warn("Invalid subelement!");
   if (!isHeldByInstances(*this, id)) return;
   if (getErrFromParameterValue(value))
     instancesOf(*this).removeParameterValue(key, id);
@@ -174,6 +172,6 @@ void StairsElement::setBoundParameterValueForAllSubelements(ElementId id, const 
 }
 
 void StairsElement::clearAllBoundParameterValuesOfSubelement(int key) {
-  if (key == -1) return void(warnAnd("Invalid subelement!"));
+  if (key == -1) return warn("Invalid subelement!");
   instancesOf(*this).removeAllParameterValues(key);
 }

@@ -1,8 +1,8 @@
 // What a stairs and its components tell the application of their atoms, and of who follows them. Regeneration itself
 // goes by the parents that steps name.
-#include "Tarvek/DebugLog.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
+#include "frame/Warn.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/landing/StairsAutomaticLandingCell.h"
 #include "stairs/landing/StairsLanding.h"
@@ -71,7 +71,7 @@ void StairsRun::getNonDetermPropChildren(ElementIdSet& children) const {
   if (const auto* stairs = getOther<StairsElement>(getStairsId()))
     stairs->getNonDetermPropChildren(children);
   else if (!isTransient())
-    dbgWarn(__FILE__, __LINE__, "failed to get stairs");
+    warn("failed to get stairs");
 }
 
 void StairsLanding::getAllAtoms(Arr<Atom>& atoms) const {

@@ -1,8 +1,8 @@
 #include "stairs/element/StairsBndryAccessor.h"
 
-#include "Tarvek/DebugLog.h"
 #include "curves/CurveLoopUtils.h"
 #include "curves/RunBoundaryElevation.h"
+#include "frame/Warn.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
@@ -60,7 +60,7 @@ StairsBndryAccessor::Nodes StairsBndryAccessor::collectStairsBndryNodes() const 
   for (const ElementId id : m_stairsElem->getStairsRunsAndLandings()) {
     const auto* component = get<StairsRunAndLanding>(id);
     if (!component) {
-      dbgWarn(__FILE__, __LINE__, "should be a run or landing");
+      warn("should be a run or landing");
       continue;
     }
     if (!component->dataAreReady()) continue;
@@ -101,7 +101,7 @@ std::optional<Arr<StairsBndryAccessor::Nodes>> StairsBndryAccessor::sortBndryNod
 
 std::optional<BndryNode> StairsBndryAccessor::findNextBdryNode(const BndryNode& current, const Nodes& nodes) const {
   const auto* component = get<StairsRunAndLanding>(current.m_compId);
-  if (!component) return dbgWarn(__FILE__, __LINE__, "component is gone?"), std::nullopt;
+  if (!component) return warnAnd("component is gone?", std::nullopt);
   std::optional<Place> place;
   if (const auto* run = as<StairsRun>(component))
     place = findPlaceAfterRun(*run, current);
@@ -120,7 +120,7 @@ std::optional<BndryNode> StairsBndryAccessor::findNextBdryNode(const BndryNode& 
 // Up the right side, down the left one; across a free end, or on to what is joined there.
 std::optional<StairsBndryAccessor::Place> StairsBndryAccessor::findPlaceAfterRun(const StairsRun& run,
                                                                                  const BndryNode& current) const {
-  if (current.m_crvIdxArr.count() != 1) return dbgWarn(__FILE__, __LINE__, "invalid idx size for run"), std::nullopt;
+  if (current.m_crvIdxArr.count() != 1) return warnAnd("invalid idx size for run", std::nullopt);
   const int side = current.m_crvIdxArr.front();
   Arr<ElementId> previous, next;
   run.getPrevAndNextComponentIds(&previous, &next);
@@ -129,7 +129,7 @@ std::optional<StairsBndryAccessor::Place> StairsBndryAccessor::findPlaceAfterRun
   if (get<StairsRun>(joined.front())) return Place{joined.front(), side};
 
   const auto* landing = get<StairsLanding>(joined.front());
-  if (!landing) return dbgWarn(__FILE__, __LINE__, "landing is gone"), std::nullopt;
+  if (!landing) return warnAnd("landing is gone", std::nullopt);
   Arr<ElementId> runs;
   landing->getOrderedRun(&runs);
   const auto at = std::ranges::find(runs, run.getId());
@@ -138,7 +138,7 @@ std::optional<StairsBndryAccessor::Place> StairsBndryAccessor::findPlaceAfterRun
   int from = -1, to = -1;
   landing->getBdryCrvIdxBetweenRuns(run.getId(), following, from, to);
   if (from >= 0) return Place{landing->getId(), from};
-  if (to >= 0) return dbgWarn(__FILE__, __LINE__, "invalid next boundary node"), std::nullopt;
+  if (to >= 0) return warnAnd("invalid next boundary node", std::nullopt);
   const StairsLogicJoinInfo& joins = landing->getLogicJoinInfo();
   const bool atSameEnd = joins.getPeerJoinEndType(run.getId()) == joins.getPeerJoinEndType(following);
   return Place{following, atSameEnd ? 1 - side : side};
@@ -148,7 +148,7 @@ std::optional<StairsBndryAccessor::Place> StairsBndryAccessor::findPlaceAfterLan
                                                                                      const BndryNode& current) const {
   const CurveLoop* boundary = landing.getSplitBdryCurve();
   if (!boundary || boundary->isEmpty() || current.m_crvIdxArr.empty())
-    return dbgWarn(__FILE__, __LINE__, "data not ready and should not be here"), std::nullopt;
+    return warnAnd("data not ready and should not be here", std::nullopt);
   const GCurve* following = boundary->getCurve((current.m_crvIdxArr.back() + 1) % boundary->numCurves());
   ElementId run;
   bool atRunStart = false;
@@ -170,7 +170,7 @@ void StairsBndryAccessor::startAtBottomRun(Nodes& loop) const {
 }
 
 StairsBndryAccessor::Unit StairsBndryAccessor::makeUnit(const BndryNode& node, const BndryNode& next, bool flat) const {
-  const auto refuse = [](const char* text) { return dbgWarn(__FILE__, __LINE__, text), Unit(); };
+  const auto refuse = [](const char* text) { return warnAnd(text, Unit()); };
   Unit unit;
   if (const auto* landing = get<StairsLanding>(node.m_compId)) {
     unit.curves = landing->getBndryCurvesWithIndices(node.m_crvIdxArr);
@@ -241,7 +241,7 @@ OwnerArr<CurveLoop> StairsBndryAccessor::convertNodesToCurveLoop(bool flat, Arr<
     for (std::size_t k = 0; k < nodes.size(); ++k) {
       Unit& unit = units[k];
       if (!unit.curves || unit.curves->isEmpty()) {
-        dbgWarn(__FILE__, __LINE__, "no curves in unitLoop");
+        warn("no curves in unitLoop");
         continue;
       }
       for (Owner<GCurve>& curve : unit.curves->relinquishCurves()) {
@@ -280,7 +280,7 @@ static void appendPath(const CurveLoop& loop, const Arr<ElementId>& hosts, const
 OwnerArr<CurveLoop> StairsBndryAccessor::getBoundaryForRailingPath() {
   Arr<Arr<RiserRange>> ranges;
   const OwnerArr<CurveLoop> loops = getBoundaryCurveLoops(false, &ranges);
-  const auto refuse = [](const char* text) { return dbgWarn(__FILE__, __LINE__, text), OwnerArr<CurveLoop>(); };
+  const auto refuse = [](const char* text) { return warnAnd(text, OwnerArr<CurveLoop>()); };
   if (loops.size() != ranges.size()) return refuse("failed to get stairs boundary curve loops");
   if (loops.size() != m_crvHostIdArrArr.size()) return refuse("invalid size");
 
@@ -290,7 +290,7 @@ OwnerArr<CurveLoop> StairsBndryAccessor::getBoundaryForRailingPath() {
     const CurveLoop& loop = *loops[i];
     const Arr<ElementId>& hosts = m_crvHostIdArrArr[i];
     if (hosts.count() != loop.numCurves()) {
-      dbgWarn(__FILE__, __LINE__, "invalid size");
+      warn("invalid size");
       continue;
     }
     if (loop.isEmpty()) continue;

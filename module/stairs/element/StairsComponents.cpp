@@ -1,12 +1,12 @@
 // The components of a stairs, their order and what the stairs keeps of them.
 #include "Orbisk/CurveLoop.h"
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Command.h"
 #include "Velkin/Level.h"
 #include "Velkin/Sketch.h"
 #include "Velkin/SketchPlane.h"
+#include "frame/Warn.h"
 #include "layout/StairsContourLoop.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"
@@ -20,7 +20,7 @@ constexpr double beyondAnyElevation = 1e30;
 
 const StairsRunAndLanding* componentOrWarn(const StairsElement& stairs, ElementId id) {
   const auto* component = stairs.getOther<StairsRunAndLanding>(id);
-  if (!component) dbgWarn(__FILE__, __LINE__, "pComp is null");
+  if (!component) warn("pComp is null");
   return component;
 }
 
@@ -152,7 +152,7 @@ Err StairsElement::getTopAndBottomComp(ElementId* topId, ElementId* bottomId, do
       bottom = component->getId();
     }
   }
-  if (top.isValid() && highest - lowest <= -almostZero) dbgWarn(__FILE__, __LINE__, "invalid top and low elevation");
+  if (top.isValid() && highest - lowest <= -almostZero) warn("invalid top and low elevation");
   assignOutput(topId, top);
   assignOutput(bottomId, bottom);
   assignOutput(topElevation, highest);

@@ -1,7 +1,6 @@
 #include "stairs/element/StairsEditModeMgr.h"
 
 #include "Tarvek/ADDTable.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/EditModeEvents.h"
@@ -16,6 +15,7 @@
 #include "frame/AtomKinds.h"
 #include "frame/EditModeSession.h"
 #include "frame/TypeKind.h"
+#include "frame/Warn.h"
 #include "stairs/annotation/StairsPathElement.h"
 #include "stairs/component/AscendraBasicWarning.h"
 #include "stairs/component/StairsRunAndLanding.h"
@@ -88,8 +88,7 @@ StairsElement* createStairs(ADocument& document, ElementId typeId, const StairsS
   stairs->setTopLevelId_(site.topLevelId);
   stairs->setStairsHeight_(
       site.topLevelId.isValid() ? stairs->getStairsTopElevation() - stairs->getStairsBottomElevation() : site.height);
-  if (type->getMaxRiserHeight() <= almostZero)
-    return dbgWarnAnd<StairsElement*>(nullptr, __FILE__, __LINE__, "Max riser height is invalid.");
+  if (type->getMaxRiserHeight() <= almostZero) return warnAnd<StairsElement*>("Max riser height is invalid.", nullptr);
   const double height = stairs->getStairsHeight();
   const int count = RiserCount::needed(height, type->getMaxRiserHeight());
   if (count <= 0 || height / count < RiserCount::leastRiserHeight) return nullptr;
@@ -127,8 +126,7 @@ bool isStairsInEditing(const ADocument* document, ElementId stairsId) {
   if (!stairsId.isValid() || !mode || mode->getEditedElemId() != stairsId) return false;
   const Element* stairs = document->getElement(stairsId);
   return (stairs && stairs->getIsEdited()) ||
-         dbgWarnAnd(false, __FILE__, __LINE__,
-                    "Something is wrong: current stairs status is not consistent with StairsEditModeMgr");
+         warnAnd("Something is wrong: current stairs status is not consistent with StairsEditModeMgr", false);
 }
 
 void StairsEditModeMgr::setTransactionGroupName(const AString& name) {
@@ -189,8 +187,8 @@ Err StairsEditModeMgr::startEditing(ADocument* document, ElementId stairsId, boo
                                     const AString& transactionName, bool plainStart) {
   if (!document || document->getOpenEditMode() || getStairsEditModeMgr(document) != this) return ErrCode::failed;
   auto* stairs = document->get<StairsElement>(stairsId);
-  if (!stairs) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is stairs?");
-  if (!stairs->getStairsType()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is stairs type?");
+  if (!stairs) return warnAnd("Where is stairs?");
+  if (!stairs->getStairsType()) return warnAnd("Where is stairs type?");
 
   return EditModeSession::enter(*document, [&]() -> Err {
     setTransactionGroupName(transactionName);
@@ -216,12 +214,11 @@ Err StairsEditModeMgr::startEditing(ADocument* document, ElementId stairsId, boo
 
 Err StairsEditModeMgr::finish(ADocument* document, FinishEditingOptions& options) {
   StairsEditModeMgr* mode = getStairsEditModeMgrForWrite(document);
-  if (!mode) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the stairs edit mode mgr?");
+  if (!mode) return warnAnd("Where is the stairs edit mode mgr?");
   if (!mode->inEditMode())
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__,
-                      "This method is supposed to be called only when StairsEditModeMgr is active.");
+    return warnAnd("This method is supposed to be called only when StairsEditModeMgr is active.");
   const auto* stairs = as<StairsElement>(mode->getEditedElem());
-  if (!stairs) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Bad arguments");
+  if (!stairs) return warnAnd("Bad arguments");
   if (!stairs->getStairsRunsAndLandings().empty())
     return EditModeSession::leave(*document, *mode, finishTransaction, options,
                                   [&] { return mode->postEndEditing(*document); });
@@ -242,7 +239,7 @@ Err StairsEditModeMgr::postEndEditing(ADocument& document) {
   const char* const regenerationName = "StairsEditModeMgr::postEndEditing";
   const ElementId stairsId = getEditedElemId();
   auto* stairs = document.get<StairsElement>(stairsId);
-  if (!stairs) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the stairs element?");
+  if (!stairs) return warnAnd("Where is the stairs element?");
   setEditedElemId(invalidElementId);
 
   if (!StairsUtils::hasComponentRun(stairs))
@@ -353,7 +350,7 @@ static const Sketch* findSketchOf(const Element& element) {
 bool StairsEditModeMgr::isElementModifiable(const ElemRecAccess& record, bool check) const {
   if (!inEditMode() || !check || isElementModifiableGeneric(record, check)) return true;
   const Element* element = record.getElement();
-  if (!element) return dbgWarnAnd(true, __FILE__, __LINE__, "No element for checking?");
+  if (!element) return warnAnd("No element for checking?", true);
   if (element->getId() == getEditedElemId() || StairsUtils::allowLevelLandingCreation()) return true;
   if (isComponentOrSupport(*element) && !StairsElementMembership::isAMember(element)) return true;
   const Sketch* sketch = findSketchOf(*element);

@@ -4,7 +4,6 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/ADumpContext.h"
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Command.h"
 #include "TolvaneDB/DocumentValidation.h"
@@ -13,6 +12,7 @@
 #include "frame/BuiltInParameters.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "frame/TypeKind.h"
+#include "frame/Warn.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElementGroupHelper.h"
@@ -61,16 +61,14 @@ StairsElement* StairsElement::create(ADocument* pADoc, ElementId stairsTypeId, E
 }
 
 StairsElement* StairsElement::create_(ADocument* document, ElementId stairsTypeId, bool dummy, bool transient) {
-  if (!document->get<StairsType>(stairsTypeId))
-    return dbgWarnAnd<StairsElement*>(nullptr, __FILE__, __LINE__, "No stairs type.");
+  if (!document->get<StairsType>(stairsTypeId)) return warnAnd<StairsElement*>("No stairs type.", nullptr);
   auto owned = makeOwner<StairsElement>(document);
   StairsElement* stairs = owned.get();
   stairs->m_stairsHeight = heightOfNewStairs;
   stairs->m_typeId = stairsTypeId;
   if (dummy) stairs->setDummy(true);
   if (transient) stairs->setTransientBeforeAddingToDocument();
-  if (!document->addElement_impl(std::move(owned)))
-    return dbgWarnAnd<StairsElement*>(nullptr, __FILE__, __LINE__, "Should not happen");
+  if (!document->addElement_impl(std::move(owned))) return warnAnd<StairsElement*>("Should not happen", nullptr);
   return stairs;
 }
 
@@ -134,7 +132,7 @@ static const SymbolIdMgrTableInit stairsTypes(TypeKinds::stairs.group, "KBZ_Stai
 
 const StairsType* StairsElement::getStairsType() const {
   if (const auto* type = getOther<StairsType>(m_typeId)) return type;
-  return dbgWarnAnd<const StairsType*>(nullptr, __FILE__, __LINE__, "No stairs type.");
+  return warnAnd<const StairsType*>("No stairs type.", nullptr);
 }
 
 bool StairsElement::isValidTypeImpl(const ARuntimeClass* type) const {

@@ -1,9 +1,9 @@
 #include "stairs/element/StairsElementMoveHelper.h"
 
 #include "Lumora/Pick.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/PatternHelper.h"
 #include "TolvaneDB/SketchHelper.h"
+#include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/editing/Handles.h"
 #include "stairs/element/StairsElement.h"
@@ -45,7 +45,7 @@ Err StairsElementMoveHelper::genericTrfImpl(const Pick* pick, const MovePickPred
   if (atoms) {
     atoms->append(Atom(AtomKind::groupMembers, stairs().getId()));
   } else {
-    if (!info.getTrf()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Bad argument: No Trf info!");
+    if (!info.getTrf()) return warnAnd("Bad argument: No Trf info!");
     if (!StairsUtils::ValidateTrfAndPostFailure(&stairs(), info.getTrf())) return ErrCode::failed;
     inPlan = *info.getTrf();
     inPlan.origin.z = 0;

@@ -1,11 +1,11 @@
 #include "stairs/element/StairsElementRegenSteps.h"
 
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "frame/AscendraFailures.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
 #include "frame/PostFailure.h"
+#include "frame/Warn.h"
 #include "stairs/component/AscendraBasicWarning.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/RiserCount.h"
@@ -47,9 +47,7 @@ class StairsElementRegenStep : public RegenStep {
  protected:
   virtual void addParents(const StairsElement& stairs, Arr<Atom>& parents) const = 0;
   virtual Err run(StairsElement& stairs) const = 0;
-  virtual Err answerWithoutStairs() const {
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the stairs?");
-  }
+  virtual Err answerWithoutStairs() const { return warnAnd("Where is the stairs?"); }
 };
 
 bool haveLevelsCrossed(const StairsElement& stairs) {
@@ -108,8 +106,7 @@ class StairsElementRiserHeightRegenStep : public StairsElementRegenStep {
   Err run(StairsElement& stairs) const override {
     const StairsType* type = stairs.getStairsType();
     if (!type) return ErrCode::failed;
-    if (type->getMaxRiserHeight() <= almostZero)
-      return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "Max riser height is invalid.");
+    if (type->getMaxRiserHeight() <= almostZero) return warnAnd("Max riser height is invalid.", ErrCode::ok);
     const double height = stairs.getStairsHeight();
     if (height < almostZero) return ErrCode::ok;
 
@@ -234,9 +231,7 @@ class UpdateMultistoryStairsWhenElevationChangedRegenStep : public StairsElement
   }
 
  protected:
-  Err answerWithoutStairs() const override {
-    return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "fail to get stairs.");
-  }
+  Err answerWithoutStairs() const override { return warnAnd("fail to get stairs.", ErrCode::ok); }
   static bool isAsleep(const StairsElement& stairs) {
     return stairs.isInEditMode() || !MultistoryStairsMembership::isAMember(&stairs);
   }

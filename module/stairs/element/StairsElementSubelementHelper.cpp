@@ -73,13 +73,13 @@ void StairsElementSubelementHelper::appendOwnParams(int key, Arr<ElementId>& par
 }
 
 void StairsElementSubelementHelper::listParams(int key, Arr<ElementId>& parameters) const {
-  if (key == -1) return dbgWarn(__FILE__, __LINE__, "Not a valid subelement key");
+  if (key == -1) return warn("Not a valid subelement key");
   stairs().publicListParams(parameters);
   appendOwnParams(key, parameters);
 }
 
 void StairsElementSubelementHelper::listAllParams(int key, Arr<ElementId>& parameters) const {
-  if (key == -1) return dbgWarn(__FILE__, __LINE__, "Not a valid subelement key");
+  if (key == -1) return warn("Not a valid subelement key");
   parameters = stairs().listAllParams();
   appendOwnParams(key, parameters);
 }
@@ -107,7 +107,7 @@ Err StairsElementSubelementHelper::setParameterValue(int key, ElementId paramete
 Owner<ParameterValue> StairsElementSubelementHelper::getSubelementsParameterValue(ElementId parameter) const {
   const Arr<int> keys = getSubelementKeys();
   if (keys.empty()) {
-    dbgWarn(__FILE__, __LINE__, "No subelements!");
+    warn("No subelements!");
   } else if (Owner<ParameterValue> first = getParameterValue(keys.front(), parameter);
              std::ranges::all_of(keys, [&](int key) {
                return isParameterValueEqual(first.get(), getParameterValue(key, parameter).get());

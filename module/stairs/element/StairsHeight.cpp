@@ -1,12 +1,12 @@
 // The height of a stairs and its risers.
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Command.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "Velkin/Level.h"
 #include "frame/AscendraFailures.h"
 #include "frame/BuiltInParameters.h"
+#include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsElement.h"
@@ -22,7 +22,7 @@ constexpr double largestOffset = 10000;
 
 double StairsElement::getStairsBottomElevation() const {
   if (const auto* level = getOther<Level>(m_baseLevelId)) return level->getElevation() + m_baseLevelOffset;
-  return dbgWarnAnd(0.0, __FILE__, __LINE__, "Stairs has no base level!");
+  return warnAnd("Stairs has no base level!", 0.0);
 }
 
 double StairsElement::getStairsTopElevation() const {
@@ -34,14 +34,13 @@ double StairsElement::getStairsHeight() const {
   if (!m_topLevelId.isValid()) return m_stairsHeight;
   const double height = getStairsTopElevation() - getStairsBottomElevation();
   if (!doublesAlmostEqual(height, m_stairsHeight))
-    dbgWarn(__FILE__, __LINE__, "m_stairsHeight is not up to date. Some regen dependency is missing.",
-            consistencyWarning);
+    warn("m_stairsHeight is not up to date. Some regen dependency is missing.", consistencyWarning);
   return height;
 }
 
 void StairsElement::setStairsHeight_(double height) {
   if (m_topLevelId.isValid() && !doublesAlmostEqual(height, getStairsTopElevation() - getStairsBottomElevation()))
-    dbgWarn(__FILE__, __LINE__, "Why setting an incorrect stairsHeight?", consistencyWarning);
+    warn("Why setting an incorrect stairsHeight?", consistencyWarning);
   setField(m_stairsHeight, height, AtomKind::parameter, StairsParameter::height);
 }
 
@@ -58,11 +57,11 @@ void StairsElement::setStairsHeightForAPI(double stairsHeight) {
 // -- Risers
 
 int StairsElement::getDesiredNumberOfRisers() const {
-  if (!getStairsType()) return dbgWarnAnd(0, __FILE__, __LINE__, "Where is stairs type?");
-  if (m_actualRiserHeight <= almostZero) return dbgWarnAnd(0, __FILE__, __LINE__, "Riser height is invalid.");
+  if (!getStairsType()) return warnAnd("Where is stairs type?", 0);
+  if (m_actualRiserHeight <= almostZero) return warnAnd("Riser height is invalid.", 0);
   const double height = getStairsHeight();
   if (height > almostZero) return RiserCount::whole(height, m_actualRiserHeight);
-  return dbgWarnAnd(1, __FILE__, __LINE__, "Stairs height is invalid.", consistencyWarning);
+  return warnAnd("Stairs height is invalid.", 1, consistencyWarning);
 }
 
 void StairsElement::setDesiredNumberOfRisers(int numberOfRisers) {
@@ -136,5 +135,5 @@ bool StairsElement::checkSanity() const {
   if (std::abs(m_baseLevelOffset) < largestOffset && std::abs(m_topLevelOffset) < largestOffset &&
       m_stairsHeight > std::numeric_limits<double>::epsilon())
     return true;
-  return dbgWarnAnd(false, __FILE__, __LINE__, "Sanity checking failed.");
+  return warnAnd("Sanity checking failed.", false);
 }

@@ -1,8 +1,8 @@
 // The instances of a stairs on further levels.
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "Velkin/Level.h"
 #include "frame/AtomKinds.h"
+#include "frame/Warn.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
@@ -15,7 +15,7 @@ const MultistoryStairsDataCell* StairsElement::instances() const { return getCel
 
 MultistoryStairsDataCell* StairsElement::instancesForWrite() {
   auto* cell = getCellForWrite<MultistoryStairsDataCell>();
-  if (!cell) dbgWarn(__FILE__, __LINE__, "Do not have MultistoryStairsDataCell.");
+  if (!cell) warn("Do not have MultistoryStairsDataCell.");
   return cell;
 }
 
@@ -46,7 +46,7 @@ void StairsElement::updateInstancesUpToLevel(const ElementIdSet& levels) {
 // An excluded level is still the top of the storey below it.
 void StairsElement::updateInstancesUpToLevel() {
   const MultistoryStairs* multistory = getMultistoryStairs();
-  if (!multistory) return dbgWarn(__FILE__, __LINE__, "Only support this in multistory stairs!");
+  if (!multistory) return warn("Only support this in multistory stairs!");
   if (getNumberOfInstances() > 0 || getInstancesUpToLevelId().isValid())
     updateInstancesUpToLevel(multistory->getConnectedAndExcludedLevels());
 }
@@ -67,12 +67,12 @@ ElementId StairsElement::getInstancesUpToLevelId() const {
 
 ElementId StairsElement::getALevelFromIndex(int index) const {
   if (instances()) return instances()->getALevelFromIndex(index);
-  return dbgWarnAnd(invalidElementId, __FILE__, __LINE__, "Do not have MultistoryStairsDataCell.");
+  return warnAnd("Do not have MultistoryStairsDataCell.", invalidElementId);
 }
 
 int StairsElement::getIndexOfALevel(ElementId level) const {
   if (instances()) return instances()->getIndexOfALevel(level);
-  return dbgWarnAnd(0, __FILE__, __LINE__, "Do not have MultistoryStairsDataCell.");
+  return warnAnd("Do not have MultistoryStairsDataCell.", 0);
 }
 
 // -- Membership
@@ -98,7 +98,7 @@ ElementIdSet StairsElement::getStairsGroupLevels() const {
 bool StairsElement::getIsPinned() const { return m_isPinned && MultistoryStairsMembership::isAMember(this); }
 
 void StairsElement::setIsPinned(bool pinned) {
-  if (getNumberOfInstances() > 0) return dbgWarn(__FILE__, __LINE__, "Cannot unpin a stair which has instances!");
+  if (getNumberOfInstances() > 0) return warn("Cannot unpin a stair which has instances!");
   setField(m_isPinned, pinned, StairsAtom::pinned);
 }
 
@@ -118,7 +118,7 @@ int StairsElement::getGTagOfInstanceOnLevel(ElementId level, double* offset, boo
   if (offset || byHeight) {
     const auto* itsLevel = getOther<Level>(level);
     const auto* base = getOther<Level>(m_baseLevelId);
-    if (!itsLevel || !base) return dbgWarnAnd(0, __FILE__, __LINE__, "Where is the level?");
+    if (!itsLevel || !base) return warnAnd("Where is the level?", 0);
     const double difference = itsLevel->getElevation() - base->getElevation();
     if (offset) *offset = difference;
     if (byHeight) {
@@ -136,6 +136,6 @@ ElementId StairsElement::getLevelIdFromGTagOfInstance(int tag) const {
 int StairsElement::getComponentGInstanceTag(int storey, ElementId component) const {
   int index = 0;
   if (getComponentIndex(component, &index) != ErrCode::ok) return -1;
-  if (index >= getGTagFactor()) dbgWarn(__FILE__, __LINE__, "Unexpected stair componentId which is out of range.");
+  if (index >= getGTagFactor()) warn("Unexpected stair componentId which is out of range.");
   return getGTagStartNumber() + storey * getGTagFactor() + (storey < 0 ? -index : index);
 }

@@ -6,6 +6,7 @@
 #include "frame/DocumentTypes.h"
 #include "frame/HiddenParameters.h"
 #include "frame/StairsParamDefTypeCombo.h"
+#include "frame/Warn.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/landing/StairsLandingType.h"
 #include "stairs/run/StairsRunType.h"
@@ -233,8 +234,7 @@ void StairsType::setSupportStyle(Side side, StairsSupportStyle::Enum style) {
 Err StairsType::setSupportTypeId(Side side, ElementId id) {
   if (side.style == StairsSupportStyle::None || id == side.inEffect()) return ErrCode::ok;
   const auto* type = getOther<StairsSupportType>(id);
-  if (!type || !fits(*type, side.style))
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Support style and support type do not match.");
+  if (!type || !fits(*type, side.style)) return warnAnd("Support style and support type do not match.");
   put(side.inEffect(), id);
   return ErrCode::ok;
 }
@@ -269,8 +269,7 @@ void StairsType::setHasIntermediateSupport(bool has) {
   if (has == m_hasIntermediateSupport) return;
   if (has && !m_intermediateSupportTypeId.isValid()) {
     const ADocument* document = getDocAccess().getDocument();
-    if (!areTypesTracked(document, TypeKinds::support))
-      return dbgWarn(__FILE__, __LINE__, "Fail to get ElementTracking");
+    if (!areTypesTracked(document, TypeKinds::support)) return warn("Fail to get ElementTracking");
     setIntermediateSupportTypeId(findSupportTypeFor(document, StairsSupportStyle::Carriage));
   }
   put(m_hasIntermediateSupport, has);
@@ -305,17 +304,15 @@ bool StairsType::isElementValidSupportType_(ElementId id) const { return getOthe
 
 bool StairsType::checkSanity() const {
   constexpr double least = std::numeric_limits<double>::epsilon();
-  return (m_minTreadDepth > least && m_maxRiserHeight > least) ||
-         dbgWarnAnd(false, __FILE__, __LINE__, "Sanity checking failed.");
+  return (m_minTreadDepth > least && m_maxRiserHeight > least) || warnAnd("Sanity checking failed.", false);
 }
 
 // -- Creation
 
 static StairsType* addStairsType(ADocument& document, Owner<StairsType> owned) {
   StairsType* const type = owned.get();
-  return addType(document, std::move(owned), {"IDS_STAIR", 11099})
-             ? type
-             : dbgWarnAnd<StairsType*>(nullptr, __FILE__, __LINE__, "Should not happen");
+  return addType(document, std::move(owned), {"IDS_STAIR", 11099}) ? type
+                                                                   : warnAnd<StairsType*>("Should not happen", nullptr);
 }
 
 StairsType* StairsType::create(ADocument* pADoc) {
@@ -324,7 +321,7 @@ StairsType* StairsType::create(ADocument* pADoc) {
 }
 
 StairsType* StairsType::create_(ADocument* document) {
-  if (!document) return dbgWarnAnd<StairsType*>(nullptr, __FILE__, __LINE__, "Should not happen.");
+  if (!document) return warnAnd<StairsType*>("Should not happen.", nullptr);
   return create_(document, StairsUtils::getDefaultStairsRunTypeId(document),
                  StairsUtils::getDefaultStairsLandingTypeId(document), invalidElementId, invalidElementId,
                  invalidElementId);
@@ -340,7 +337,7 @@ StairsType* StairsType::create(ADocument* pADoc, ElementId runTypeId, ElementId 
 StairsType* StairsType::create_(ADocument* document, ElementId runTypeId, ElementId landingTypeId,
                                 ElementId leftSupportTypeId, ElementId rightSupportTypeId,
                                 ElementId intermediateSupportTypeId) {
-  if (!document) return dbgWarnAnd<StairsType*>(nullptr, __FILE__, __LINE__, "Should not happen.");
+  if (!document) return warnAnd<StairsType*>("Should not happen.", nullptr);
   auto type = makeOwner<StairsType>(ControlledDocAccess(document));
   type->setCutMarkTypeId(StairsUtils::getDefaultStairsCutMarkTypeId(document));
   type->setRunTypeId(runTypeId);
@@ -387,7 +384,7 @@ void StairsType::addDefaultStairsTypes(ADocument* pADoc) {
 }
 
 void StairsType::addDefaultStairsTypes_(ADocument* document) {
-  if (!document) return dbgWarn(__FILE__, __LINE__, "Should not happen.");
+  if (!document) return warn("Should not happen.");
   if (!trackTypes(document, TypeKinds::stairs)) return;
   const TypePair runs = findTypePair<StairsRunType>(document, TypeKinds::run,
                                                     [](const auto& type) { return type.getHasMonolithicSupport(); });
@@ -397,14 +394,12 @@ void StairsType::addDefaultStairsTypes_(ADocument* document) {
       findTypePair<StairsSupportType>(document, TypeKinds::support, [](const auto& type) -> std::optional<bool> {
         if (fits(type, StairsSupportStyle::Carriage)) return true;
         if (type.getTopsideSurfaceType() == StairsSupportTopsideSurfaceType::Closed) return false;
-        dbgWarn(__FILE__, __LINE__, "Unexpected support type.");
+        warn("Unexpected support type.");
         return std::nullopt;
       });
-  if (!runs.isComplete()) return dbgWarn(__FILE__, __LINE__, "Cannot get enough run types for stairs type creation.");
-  if (!landings.isComplete())
-    return dbgWarn(__FILE__, __LINE__, "Cannot get enough landing types for stairs type creation.");
-  if (!supports.isComplete())
-    return dbgWarn(__FILE__, __LINE__, "Cannot get enough support types for stairs type creation.");
+  if (!runs.isComplete()) return warn("Cannot get enough run types for stairs type creation.");
+  if (!landings.isComplete()) return warn("Cannot get enough landing types for stairs type creation.");
+  if (!supports.isComplete()) return warn("Cannot get enough support types for stairs type creation.");
 
   const struct {
     const char* name;
@@ -414,7 +409,7 @@ void StairsType::addDefaultStairsTypes_(ADocument* document) {
                   {"Precast Stair - Default", StairsConstructionMethod::Precast}};
   for (const auto& [name, method] : defaults) {
     StairsType* type = create(document);
-    if (!type) return dbgWarn(__FILE__, __LINE__, "Cannot create default stairs type.");
+    if (!type) return warn("Cannot create default stairs type.");
     const bool isAssembled = method == StairsConstructionMethod::Assembled;
     type->setName(name);
     type->setConstructionMethod(method);
@@ -446,7 +441,7 @@ std::optional<TypeWithProperties::Family> StairsType::getFamily() const {
     case StairsConstructionMethod::Precast:
       return Family{{"String_Ascendra_StairsTypePrecast", 6193}};
   }
-  return dbgWarn(__FILE__, __LINE__, "Unexpected stairs construction method."), std::nullopt;
+  return warnAnd("Unexpected stairs construction method.", std::nullopt);
 }
 
 int StairsType::getCreateInstanceCommand(const ADocument*, Owner<InstancePreparer>& preparer) const {

@@ -2,13 +2,13 @@
 #include "Lumora/Annotations.h"
 #include "Lumora/GVisitor.h"
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/GeomStep.h"
 #include "Velkin/Sketch.h"
 #include "frame/BuiltInParameters.h"
+#include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
@@ -20,18 +20,18 @@
 ElementId StairsUtils::getStairsLandingTypeId(const StairsElement* stairs) {
   checks(FUNCTION_ID).notNull(stairs, "stairs");
   const StairsType* type = stairs->getStairsType();
-  return type ? type->getLandingTypeId() : dbgWarnAnd(invalidElementId, __FILE__, __LINE__, "Invalid stairs type.");
+  return type ? type->getLandingTypeId() : warnAnd("Invalid stairs type.", invalidElementId);
 }
 
 ElementId StairsUtils::getStairsLandingTypeId(const ControlledConstDocAccess& access, ElementId stairs) {
-  if (!stairs.isValid()) return dbgWarnAnd(invalidElementId, __FILE__, __LINE__, "Invalid arguments.");
+  if (!stairs.isValid()) return warnAnd("Invalid arguments.", invalidElementId);
   return getStairsLandingTypeId(as<StairsElement>(access.getElement(stairs)));
 }
 
 bool StairsUtils::isCastInPlaceStairs(const StairsElement* stairs) {
   checks(FUNCTION_ID).notNull(stairs, "stairs");
   const StairsType* type = stairs->getStairsType();
-  if (!type) return dbgWarnAnd(false, __FILE__, __LINE__, "no stairs type");
+  if (!type) return warnAnd("no stairs type", false);
   return type->getConstructionMethod() == StairsConstructionMethod::CastInPlace;
 }
 
@@ -73,8 +73,7 @@ Err StairsUtils::syncStairsComponentPhaseIdsWithStairs(const ControlledDocAccess
   Element* part = access.getElement(component);
   const auto* runOrLanding = as<StairsRunAndLanding>(part);
   const auto* support = as<StairsSupport>(part);
-  if (!runOrLanding && !support)
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "run, landing, or support expected.");
+  if (!runOrLanding && !support) return warnAnd("run, landing, or support expected.");
   if (part->isTransient() || part->isMoribund()) return ErrCode::ok;
   const StairsElement* stairs = support ? support->getHostStairs() : runOrLanding->getStairs();
   if (!stairs) return ErrCode::ok;
@@ -89,7 +88,7 @@ Err StairsUtils::syncStairsComponentPhaseIdsWithStairs(const ControlledDocAccess
 }
 
 void StairsUtils::matchGRepBBoxWithStairs(GRep* representation, const StairsElement* stairs) {
-  if (!representation) return dbgWarn(__FILE__, __LINE__, "invalid parameters.");
+  if (!representation) return warn("invalid parameters.");
   if (!stairs) return;
   GOutliner::computeAndSetBBox(*representation);
   if (representation->getBBox().isEmpty()) return;

@@ -1,5 +1,5 @@
 // Automatic landings between two runs.
-#include "Tarvek/DebugLog.h"
+#include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
@@ -35,7 +35,7 @@ bool areRunsValidToCreateAutomaticLanding(const DrivingRun& previous, const Driv
   const auto isRunEnd = [](JoinEnd::Enum end) { return end == JoinEnd::ET_RunStart || end == JoinEnd::ET_RunEnd; };
   if (!isRunEnd(previous.end) || !isRunEnd(current.end)) return false;
   if (previous.end == JoinEnd::ET_RunStart && current.end == JoinEnd::ET_RunEnd)
-    return dbgWarnAnd(false, __FILE__, __LINE__, "unsupported situation");
+    return warnAnd("unsupported situation", false);
   if (previous.run == current.run) return false;
   if (previous.run->getStairsId() != current.run->getStairsId() && !StairsUtils::allowLevelLandingCreation())
     return false;
@@ -58,7 +58,7 @@ bool StairsUtils::canCreateAutomaticLanding(const StairsRun* run1, JoinEnd::Enum
 }
 
 bool StairsUtils::canCreateAutomaticLanding(const StairsRun* run1, const StairsRun* run2) {
-  if (!run1 || !run2) return dbgWarnAnd(false, __FILE__, __LINE__, "Bad arguments.");
+  if (!run1 || !run2) return warnAnd("Bad arguments.", false);
   const FreeEnds free1(*run1), free2(*run2);
   const StairsElement* stairs = run1->getStairs();
   return (free1.end && free2.start &&
@@ -71,7 +71,7 @@ bool StairsUtils::canCreateAutomaticLanding(const StairsRun* run1, const StairsR
 }
 
 Arr<ElementId> StairsUtils::createAutomaticLanding(ADocument* document, StairsRun* run1, StairsRun* run2) {
-  if (!run1 || !run2) return dbgWarnAnd(Arr<ElementId>(), __FILE__, __LINE__, "Bad arguments.");
+  if (!run1 || !run2) return warnAnd("Bad arguments.", Arr<ElementId>());
   const double bottom = run1->getMinHeight(), top = run1->getTopElevation();
   if (!doublesAlmostEqual(run2->getMinHeight(), top) && !doublesAlmostEqual(run2->getTopElevation(), top) &&
       !doublesAlmostEqual(run2->getMinHeight(), bottom))
@@ -92,7 +92,7 @@ Arr<ElementId> StairsUtils::createAutomaticLanding(ADocument* document, StairsRu
   for (const auto& [applies, end1, end2, elevation] : cases) {
     if (!applies || !canCreateAutomaticLanding(run1, end1, run2, end2)) continue;
     StairsLanding* landing = StairsLanding::createAutomaticLanding(document, run1, run2, end1, end2);
-    if (!landing) return dbgWarnAnd(Arr<ElementId>(), __FILE__, __LINE__, "create the automatic landing failed!");
+    if (!landing) return warnAnd("create the automatic landing failed!", Arr<ElementId>());
     ids.append(landing->getId());
     landing->setBaseElevation_(elevation);
   }

@@ -1,10 +1,10 @@
 // Levels between which a stairs is repeated.
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/PostedWarning.h"
 #include "Velkin/Level.h"
 #include "frame/AscendraFailures.h"
+#include "frame/Warn.h"
 #include "stairs/element/StairsUtils.h"
 
 namespace {
@@ -69,7 +69,7 @@ Err StairsUtils::getNumFlightsForStair(const ControlledDocAccess& access, Elemen
 void StairsUtils::sortLevelsByElevation(const ADocument* pADoc, Arr<ElementId>& levels) {
   checks(FUNCTION_ID).notNull(pADoc, "pADoc");
   const auto others = std::stable_partition(levels.begin(), levels.end(), [&](ElementId id) {
-    return pADoc->get<Level>(id) || dbgWarnAnd(false, __FILE__, __LINE__, "Where is the level?");
+    return pADoc->get<Level>(id) || warnAnd("Where is the level?", false);
   });
   std::sort(levels.begin(), others, [&](ElementId a, ElementId b) {
     return pADoc->get<Level>(a)->getElevation() < pADoc->get<Level>(b)->getElevation();

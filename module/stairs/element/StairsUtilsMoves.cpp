@@ -1,5 +1,4 @@
 // Moves of the components of a stairs.
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Trf.h"
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/ADocument.h"
@@ -7,6 +6,7 @@
 #include "frame/AscendraFailures.h"
 #include "frame/PostFailure.h"
 #include "frame/TypeKind.h"
+#include "frame/Warn.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/run/StairsCommonRunCell.h"
@@ -46,8 +46,7 @@ std::optional<PinnedComponents> findPinnedComponents(const ControlledDocAccess& 
   PinnedComponents pinned{findOutermostComponents(doc, ids, lower)};
   const auto* first = pinned.ids.empty() ? nullptr : as<StairsRunAndLanding>(doc.getElement(pinned.ids[0]));
   if (!first)
-    return dbgWarnAnd(std::nullopt, __FILE__, __LINE__,
-                      lower ? "does not find the bottom component" : "does not find the top component");
+    return warnAnd(lower ? "does not find the bottom component" : "does not find the top component", std::nullopt);
   pinned.elevation = lower ? first->getMinHeight() : first->getTopElevation();
   return pinned;
 }
@@ -59,7 +58,7 @@ bool transformRun(StairsRun& run, const Trf& trf, const ElementIdSet& moved) {
     return true;
   }
   StairsCommonRunCell* cell = run.getCommonRunCellFW();
-  if (!cell) return dbgWarnAnd(false, __FILE__, __LINE__, "it should be a common run");
+  if (!cell) return warnAnd("it should be a common run", false);
   for (auto& curve : cell->getBasePathFW()) curve->transform(trf);
   return true;
 }
@@ -75,7 +74,7 @@ void moveComponent(Element* element, const Trf& trf, double rise, const ElementI
     run->setBottomElevation(run->getBottomElevation() + rise);
     run->setTopElevation(run->getTopElevation() + rise);
   } else {
-    dbgWarn(__FILE__, __LINE__, "invalid stairs component");
+    warn("invalid stairs component");
   }
 }
 
@@ -86,8 +85,7 @@ void pinRun(StairsRun& run, double elevation, bool lower) {
     lower ? run.setBottomElevation(elevation) : run.setTopElevation(elevation);
     return;
   }
-  dbgWarn(__FILE__, __LINE__,
-          lower ? "run's bottom elevation is higher than top." : "run's top elevation is lower than bottom.");
+  warn(lower ? "run's bottom elevation is higher than top." : "run's top elevation is lower than bottom.");
   postFailure(run, AscendraFailures::HeightOfRunIsTooSmall);
 }
 
@@ -99,8 +97,7 @@ Err pinComponents(const ControlledDocAccess& doc, const PinnedComponents& pinned
     else if (auto* run = as<StairsRun>(element))
       pinRun(*run, pinned.elevation, lower);
     else
-      return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__,
-                        lower ? "does not find the bottom component" : "does not find the top component");
+      return warnAnd(lower ? "does not find the bottom component" : "does not find the top component");
   }
   return ErrCode::ok;
 }
@@ -109,7 +106,7 @@ Err pinComponents(const ControlledDocAccess& doc, const PinnedComponents& pinned
 Err StairsUtils::applyTrfAndElevationChangeToComponets(const ControlledDocAccess& doc, const ElementIdSet& componentIds,
                                                        const Trf& trf, double elevationChange, bool keepBottom,
                                                        bool keepTop) {
-  if (keepBottom && keepTop) dbgWarn(__FILE__, __LINE__, "a bad calling");
+  if (keepBottom && keepTop) warn("a bad calling");
   const bool rises = std::abs(elevationChange) > almostZero;
   std::optional<PinnedComponents> bottom, top;
   if (rises && keepBottom && !(bottom = findPinnedComponents(doc, componentIds, true))) return ErrCode::failed;
@@ -140,7 +137,7 @@ Err StairsUtils::getStairsComponetsConnectToLogicJoin(const ControlledConstDocAc
 }
 
 bool StairsUtils::ValidateTrfAndPostFailure(const Element* element, const Trf* trf) {
-  if (!element || !trf) return dbgWarnAnd(false, __FILE__, __LINE__, "Bad arguments");
+  if (!element || !trf) return warnAnd("Bad arguments", false);
   const bool isSupport = as<StairsSupport>(element) != nullptr;
   if (isSupport ? trf->isTranslation() : vecAlmostEqual(trf->transformVector(zAxis), zAxis)) return true;
   if (ADocument* document = element->getDocument()) {

@@ -5,6 +5,7 @@
 #include "TolvaneDB/SymbolIdMgr.h"
 #include "TolvaneDB/SymbolIdMgrTable.h"
 #include "frame/DocumentTypes.h"
+#include "frame/Warn.h"
 #include "stairs/annotation/CutMarkType.h"
 #include "stairs/annotation/StairsPathType.h"
 #include "stairs/element/StairsType.h"
@@ -16,7 +17,7 @@
 
 namespace {
 
-ElementId warnAndFindNone(const AString& text) { return dbgWarnAnd(invalidElementId, __FILE__, __LINE__, text); }
+ElementId warnAndFindNone(const AString& text) { return warnAnd(text, invalidElementId); }
 
 }  // namespace
 

@@ -1,5 +1,5 @@
 // How an automatic landing gets its outline from the two runs that it joins.
-#include "Tarvek/DebugLog.h"
+#include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/landing/DrivingRuns.h"
 #include "stairs/landing/LandingCurves.h"
@@ -13,10 +13,10 @@ using RunEnd = StairsComponentLogicJoinEndType;
 
 std::optional<RunAtLanding> DrivingRun::read() const {
   const auto* cell = run ? run->getCell<StairsRunCellBase>() : nullptr;
-  if (!cell) return dbgWarn(__FILE__, __LINE__, "no cell for run?"), std::nullopt;
+  if (!cell) return warnAnd("no cell for run?", std::nullopt);
   Owner<GCurve> path, left, right;
   cell->getCurvesForAutomaticLanding(end, path, left, right);
-  if (!path) return dbgWarn(__FILE__, __LINE__, "Cannot get center line."), std::nullopt;
+  if (!path) return warnAnd("Cannot get center line.", std::nullopt);
   RunAtLanding data;
   data.centerLine = std::move(path);
   data.width = run->getActualRunWidth();
@@ -33,7 +33,7 @@ std::optional<RunAtLanding> DrivingRun::read() const {
 
 std::optional<DrivingRuns> LandingCurvesCreationParams::calculateDrivingRuns(const StairsLanding& landing) {
   const StairsLogicJoinArray& joins = landing.getLogicJoinInfo().getAllJoins();
-  if (joins.count() < 2) return dbgWarn(__FILE__, __LINE__, "joined run number is less than desired"), std::nullopt;
+  if (joins.count() < 2) return warnAnd("joined run number is less than desired", std::nullopt);
   const auto driving = [&](const StairsLogicJoin& join) {
     const auto* run = landing.getOther<StairsRun>(join.getPeerElementId());
     return DrivingRun{run, join.getPeerJoinEndType()};
@@ -55,7 +55,7 @@ const StairsRun* StairsRunAndLandingUtils::getPrevOrNextRunFromAutomaticLanding(
 
 Err StairsRunAndLandingUtils::getConnectedRun(const StairsLanding* landing, int edgeCurveId, ElementId* runId,
                                               bool* previous, EndType* end) {
-  const auto fail = [](const char* text) { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, text); };
+  const auto fail = [](const char* text) { return warnAnd(text); };
   const StairsAutomaticLandingCell* cell = landing ? landing->getAutomaticLandingCell() : nullptr;
   if (!cell) return fail("invalid parameter.");
   bool isPrevious = false;
@@ -71,7 +71,7 @@ Err StairsRunAndLandingUtils::getConnectedRun(const StairsLanding* landing, int 
 int StairsRunAndLandingUtils::findCurveIndexInCurveLoopFromFaceTag(const StairsLanding* landing, int faceTag) {
   if (!landing || faceTag == -1) return -1;
   const auto* step = landing->getGeomSteps().find<StairsLandingRefGStep>();
-  if (!step) return dbgWarnAnd(-1, __FILE__, __LINE__, "Fail to get StairsLandingRefGStep");
+  if (!step) return warnAnd("Fail to get StairsLandingRefGStep", -1);
   FaceHist hist;
   return step->getFaceHistForId(faceTag, hist) == ErrCode::ok ? landing->getOriginCurveIdxInLoop(hist.second) : -1;
 }
@@ -92,7 +92,7 @@ CreationParams withShapeOf(const StairsLanding& landing, const GLine* inner, con
 }
 
 const StairsAutomaticLandingCell* expectAutomaticCell(const StairsLanding& landing) {
-  if (!landing.getIsAutomatic()) dbgWarn(__FILE__, __LINE__, "Only automatic landing is supported");
+  if (!landing.getIsAutomatic()) warn("Only automatic landing is supported");
   return landing.getAutomaticLandingCell();
 }
 
@@ -133,7 +133,7 @@ CreationParams LandingCurvesCreationParams::create(const StairsLanding& landing,
   if (!runs) return nullptr;
   const auto* run = landing.getOther<StairsRun>(runId);
   if (!run || (run != runs->current.run && run != runs->previous.run))
-    return dbgWarnAnd(nullptr, __FILE__, __LINE__, "given run is not a driving run");
+    return warnAnd("given run is not a driving run", nullptr);
   run == runs->current.run ? params->setCurrentRunTrf(trf) : params->setPreviousRunTrf(trf);
   return withRuns(std::move(params), *runs);
 }
@@ -214,7 +214,7 @@ void StairsAutomaticLandingCell::storeOffsets(const LandingOffsets& offsets, con
 
 Err StairsAutomaticLandingCell::layOut() {
   const StairsLanding* landing = getStairsLanding();
-  if (!landing) return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "failed to get the cell");
+  if (!landing) return warnAnd("failed to get the cell", ErrCode::ok);
   Owner<CurveLoop> boundary, path;
   Owner<GLine> inner, outer;
   int numLeft = 0, numRight = 0;

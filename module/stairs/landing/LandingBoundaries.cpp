@@ -1,10 +1,10 @@
 // The outlines of a landing, and which run meets which edge.
 #include "Lumora/Pick.h"
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "curves/CurveHistTypes.h"
 #include "curves/CurveLoopUtils.h"
+#include "frame/Warn.h"
 #include "stairs/component/AscendraBasicWarning.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/landing/StairsAutomaticLandingCell.h"
@@ -30,7 +30,7 @@ CurveHist getHist(const GeomStep* step, int id, int type) {
 
 Owner<CurveLoop> StairsLanding::getBoundaryCurvesRaw() const {
   const StairsLandingCellBase* cell = getLandingCell();
-  if (!cell) return dbgWarn(__FILE__, __LINE__, "Cell of the landing is gone."), nullptr;
+  if (!cell) return warnAnd("Cell of the landing is gone.", nullptr);
   return cell->getLandingBoundaries();
 }
 
@@ -59,7 +59,7 @@ Owner<CurveLoop> StairsLanding::getFootprintBoundary() const {
 
 const CurveLoop* StairsLanding::getLandingPath() const {
   const StairsLandingCellBase* cell = getLandingCell();
-  return cell ? cell->getLandingPath() : dbgWarnAnd(nullptr, __FILE__, __LINE__, "No landing cell?");
+  return cell ? cell->getLandingPath() : warnAnd("No landing cell?", nullptr);
 }
 
 Owner<CurveLoop> StairsLanding::getStairsPath() const {
@@ -74,7 +74,7 @@ Owner<CurveLoop> StairsLanding::getBndryCurvesWithIndices(const Arr<int>& indexe
     if (m_oSplitBdryCurve->getCurveArray().isValidIndex(index))
       loop->appendCopy(*m_oSplitBdryCurve->getCurve(index));
     else
-      dbgWarn(__FILE__, __LINE__, "out of range in StairsLanding::getBndryCurvesWithIndices");
+      warn("out of range in StairsLanding::getBndryCurvesWithIndices");
   return loop;
 }
 
@@ -113,7 +113,7 @@ bool StairsLanding::isGeomJoinCompatibleWithLogicJoin() const {
 }
 
 int StairsLanding::getConnectedCurveTag(int tag, int direction) const {
-  if (tag < 0 || (direction != 0 && direction != 1)) return dbgWarnAnd(-1, __FILE__, __LINE__, "Invalid input.");
+  if (tag < 0 || (direction != 0 && direction != 1)) return warnAnd("Invalid input.", -1);
   const LandingEdges edges(m_oSplitBdryCurve.get(), {});
   const int index = edges.findIndex(tag), n = edges.numCurves();
   return index < 0 ? -1 : edges.tagAt((index + (direction == 1 ? 1 : n - 1)) % n);
@@ -128,8 +128,7 @@ bool StairsLanding::isRiserCrv(int tag, ElementId* runId, bool* atRunStart, bool
   // Who does not ask for the end gets the run in any case.
   if (!atRunStart) return assignOutput(runId, riser->run), true;
   if (riser->isOfOtherStorey) return assignOutput(isUnjoinedMultistory, true), true;
-  if (!riser->isJoined())
-    return dbgWarnAnd(false, __FILE__, __LINE__, "Passed run is not connected to current landing");
+  if (!riser->isJoined()) return warnAnd("Passed run is not connected to current landing", false);
   assignOutput(runId, riser->run);
   *atRunStart = riser->isRunStart();
   return true;
@@ -149,11 +148,10 @@ ElementId StairsLanding::getConnectedRun(int boundaryTag) const {
 }
 
 int StairsLanding::getSideIdxFromBdryCrvTag(int tag) const {
-  if (tag < 0) return dbgWarnAnd(-1, __FILE__, __LINE__, "Invalid input.");
+  if (tag < 0) return warnAnd("Invalid input.", -1);
   const LandingEdges edges = getEdges();
   const int index = edges.findIndex(tag);
-  return index < 0 ? dbgWarnAnd(0, __FILE__, __LINE__,
-                                "Some curve has no connected curve, it's unexpected, this should be investigated!", 5)
+  return index < 0 ? warnAnd("Some curve has no connected curve, it's unexpected, this should be investigated!", 0, 5)
                    : edges.getSide(index);
 }
 
@@ -197,12 +195,12 @@ void StairsLanding::getAdjacentBoundaryCurves(ElementId run, Owner<CurveLoop>& l
 static const LandingRiser* findJoinedRiser(const LandingEdges& edges, const StairsLogicJoinInfo& joins, ElementId run) {
   const RunEnd::Enum end = joins.getPeerJoinEndType(run);
   if (end != RunEnd::ET_RunStart && end != RunEnd::ET_RunEnd)
-    return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Passed run is not connected to current landing");
+    return warnAnd("Passed run is not connected to current landing", nullptr);
   return edges.findRiser(run);
 }
 
 int StairsLanding::getConnectedBdryCurveTag(ElementId run, bool left) const {
-  if (!run.isValid()) return dbgWarnAnd(-1, __FILE__, __LINE__, "bad argument");
+  if (!run.isValid()) return warnAnd("bad argument", -1);
   return getLandingSplitCrvTagAdjacentToJoinedRun(run, left ? 0 : 1, nullptr);
 }
 
@@ -217,7 +215,7 @@ int StairsLanding::getRiserCrvTagJoinedToRunAtEnd(ElementId run, int side, int* 
 int StairsLanding::getTagAtRun(ElementId run, int side, int* end,
                                BoundaryCurveEnd (LandingEdges::*find)(const LandingRiser&, int) const) const {
   if (end) *end = 0;
-  if (!run.isValid() || (side != 0 && side != 1)) return dbgWarnAnd(-1, __FILE__, __LINE__, "Invalid input.");
+  if (!run.isValid() || (side != 0 && side != 1)) return warnAnd("Invalid input.", -1);
   if (!dataAreReady()) return -1;
   const LandingEdges edges = getEdges();
   const LandingRiser* riser = findJoinedRiser(edges, getLogicJoinInfo(), run);
@@ -229,7 +227,7 @@ int StairsLanding::getTagAtRun(ElementId run, int side, int* end,
 
 Err StairsLanding::getRiserCrvTagsJoinedToRun(ElementId run, crs::Set<int>& tags) const {
   tags.clear();
-  if (!run.isValid()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Invalid run id.");
+  if (!run.isValid()) return warnAnd("Invalid run id.");
   if (!dataAreReady()) return ErrCode::failed;
   const LandingEdges edges = getEdges();
   if (const LandingRiser* riser = edges.findRiser(run))
@@ -260,10 +258,10 @@ OwnerArr<CurveLoop> StairsLanding::getRiserCurves(Arr<ElementId>* runIds) const 
 static std::optional<double> getWidthAtLanding(const StairsRun& run, RunEnd::Enum end) {
   if (!run.isSketchedRun()) return run.getActualRunWidth();
   const auto* cell = run.getStairsRunCell();
-  if (!cell) return dbgWarn(__FILE__, __LINE__, "no cell for run?"), std::nullopt;
+  if (!cell) return warnAnd("no cell for run?", std::nullopt);
   Owner<GCurve> path, left, right;
   cell->getCurvesForAutomaticLanding(end, path, left, right);
-  if (!left || !right) return dbgWarn(__FILE__, __LINE__, "boundary curve needed."), std::nullopt;
+  if (!left || !right) return warnAnd("boundary curve needed.", std::nullopt);
   const int curveEnd = end == RunEnd::ET_RunStart ? 0 : 1;
   return vecDist(left->getEnd(curveEnd), right->getEnd(curveEnd));
 }
@@ -275,13 +273,13 @@ double StairsLanding::getMinimalJoinedRunWidthForUShape() const {
     if (run)
       least = std::min(least, getWidthAtLanding(*run, join.getPeerJoinEndType()).value_or(least));
     else
-      dbgWarn(__FILE__, __LINE__, "run expected.");
+      warn("run expected.");
   }
   return least;
 }
 
 void StairsLanding::checkUShapeLandingDepth(const StairsLanding* landing) {
-  if (!landing) return dbgWarn(__FILE__, __LINE__, "invalid parameters");
+  if (!landing) return warn("invalid parameters");
   const StairsAutomaticLandingCell* cell = landing->getAutomaticLandingCell();
   if (!cell || !cell->isUShape()) return;
   // Without the lines that mark its depth nothing is known of it.
@@ -296,14 +294,14 @@ void StairsLanding::getAdjRunRiserTanAngle(const ControlledConstDocAccess& acces
   if (runIds) runIds->clear();
   if (!angles) return;
   const auto* landing = as<StairsLanding>(access.getElement(landingId));
-  if (!landing) return dbgWarn(__FILE__, __LINE__, "landing is gone");
+  if (!landing) return warn("landing is gone");
   Arr<ElementId> neighbours;
   landing->getPrevAndNextComponentIds(previous ? &neighbours : nullptr, previous ? nullptr : &neighbours);
   for (const auto& [runId, range] : landing->m_landingRisersMap) {
     if (std::ranges::find(neighbours, runId) == neighbours.end()) continue;
     const auto* run = landing->getOther<StairsRun>(runId);
     if (!run) {
-      dbgWarn(__FILE__, __LINE__, "adjacent component is gone.");
+      warn("adjacent component is gone.");
       continue;
     }
     const StairsRunAndLanding& measured = previous ? *landing : static_cast<const StairsRunAndLanding&>(*run);
@@ -336,20 +334,20 @@ int StairsLanding::getLandingSupportRefCrvTagJoinedToRun(ElementId run, int side
   int curveEnd = 0;
   if (end) *end = 0;
   const int splitTag = getLandingSplitCrvTagAdjacentToJoinedRun(run, side, &curveEnd);
-  if (splitTag < 0) return dbgWarnAnd(-1, __FILE__, __LINE__, "Invalid splittedCrvTag.");
+  if (splitTag < 0) return warnAnd("Invalid splittedCrvTag.", -1);
   const int tag = getSupportPathTagOfEdge(splitTag);
   if (end && tag >= 0) *end = curveEnd;
   return tag;
 }
 
 int StairsLanding::getAdjacentSupportGeomRefTag(int tag, int end) const {
-  if (tag <= 0) return dbgWarnAnd(-1, __FILE__, __LINE__, "Invalid input.");
+  if (tag <= 0) return warnAnd("Invalid input.", -1);
   const GeomStep* step = getSupportPathGStep();
-  if (!step) return dbgWarnAnd(-1, __FILE__, __LINE__, "No support path gstep.");
+  if (!step) return warnAnd("No support path gstep.", -1);
   const int splitTag = getHist(step, tag, CurveHistType::landingSupportPath).first;
   if (splitTag < 0) return -1;
   const int adjacent = getConnectedCurveTag(splitTag, end);
-  if (adjacent < 0) return dbgWarnAnd(-1, __FILE__, __LINE__, "Invalid connected curve tag.");
+  if (adjacent < 0) return warnAnd("Invalid connected curve tag.", -1);
   return getSupportPathTagOfEdge(adjacent);
 }
 
@@ -360,13 +358,13 @@ std::optional<int> StairsLanding::getSupportSideIndex(int tag) const {
 
 Err StairsLanding::getSupportPathCrvOverride_(int tag, int* slopeType, double* shift) const {
   checks(FUNCTION_ID).reset(slopeType, shift);
-  if (tag < 0) return dbgWarnAnd(ErrCode::badArgument, __FILE__, __LINE__, "Invalid input.");
+  if (tag < 0) return warnAnd("Invalid input.", ErrCode::badArgument);
   const StairsLandingCellBase* cell = getLandingCell();
-  if (!cell) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No landing cell.");
+  if (!cell) return warnAnd("No landing cell.");
   const GeomStep* step = getSupportPathGStep();
   if (!step) return ErrCode::failed;
   const int splitTag = getHist(step, tag, CurveHistType::landingSupportPath).first;
-  if (splitTag < 0) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Cannot find history for curve tag.");
+  if (splitTag < 0) return warnAnd("Cannot find history for curve tag.");
   const Err err = cell->getLandingPathCrvOverride(splitTag, slopeType, shift);
   return err == ErrCode::notApplicable || err == ErrCode::missing ? ErrCode::ok : err ? ErrCode::failed : ErrCode::ok;
 }

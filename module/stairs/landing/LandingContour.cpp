@@ -1,8 +1,8 @@
 #include "stairs/landing/LandingContour.h"
 
 #include "Orbisk/GeomGenerator.h"
-#include "Tarvek/DebugLog.h"
 #include "curves/CurveHistTypes.h"
+#include "frame/Warn.h"
 
 static void appendCopy(Owner<CurveLoop>& loop, const GCurve& curve) {
   if (!loop) loop = makeOwner<CurveLoop>();
@@ -57,7 +57,7 @@ CurveOfPart classify(const LandingEdges& edges, const LandingPart& part, int tag
   if (!riser->isJoined()) return {};
   if (riser->isRunStart()) return part.upperRisers ? CurveOfPart{Wanted::Riser, riser->run} : CurveOfPart();
   const bool* isWanted = part.lowerRisers.lookup(riser->run);
-  if (!isWanted) dbgWarn(__FILE__, __LINE__, "where is the run?");
+  if (!isWanted) warn("where is the run?");
   return isWanted && *isWanted ? CurveOfPart{Wanted::Riser, riser->run} : CurveOfPart();
 }
 }  // namespace
@@ -68,7 +68,7 @@ Arr<bool> findLandingPart(const LandingEdges& edges, const LandingPart& part, co
   for (const auto& curve : outline.getCurveArray()) {
     CurveHist hist;
     if (!curve) {
-      dbgWarn(__FILE__, __LINE__, "Curve is gone");
+      warn("Curve is gone");
       curves.emplace_back();
       continue;
     }

@@ -11,6 +11,7 @@
 #include "curves/CurveLoopUtils.h"
 #include "frame/AscendraFailures.h"
 #include "frame/AtomKinds.h"
+#include "frame/Warn.h"
 #include "stairs/component/ComponentCopying.h"
 #include "stairs/component/ComponentStep.h"
 #include "stairs/component/StairsCurveData.h"
@@ -86,7 +87,7 @@ void deleteSupports(StairsLanding& landing, ADocument& document) {
 }  // namespace
 
 Err StairsLanding::convertToSketched_(ADocument* document) {
-  const auto fail = [](const char* text) { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, text); };
+  const auto fail = [](const char* text) { return warnAnd(text); };
   if (!getIsAutomatic()) return ErrCode::failed;
   const Owner<CurveLoop> boundary = getBoundaryCurves();
   if (!boundary) return fail("No boundaries for the landing?");
@@ -130,8 +131,8 @@ class ConvertAutomaticLandingToSketchedLandingCB : public AfterExecutionCallback
   explicit ConvertAutomaticLandingToSketchedLandingCB(ElementId landing) : m_landing(landing) {}
   Err run(ADocument* document) override {
     auto* landing = document->get<StairsLanding>(m_landing);
-    if (!landing) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the landing?");
-    if (!landing->getStairs()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the stairs?");
+    if (!landing) return warnAnd("Where is the landing?");
+    if (!landing->getStairs()) return warnAnd("Where is the stairs?");
     const ElementId stairs = landing->getStairsId();
     if (landing->convertToSketched_(document) == ErrCode::ok) {
       document->postFailure(makeOwner<FailureMessage>(
@@ -155,7 +156,7 @@ class ConvertAutomaticLandingToSketchedLandingRegenStep : public ComponentStepOf
 
  protected:
   void work(StairsLanding& landing) override {
-    if (!landing.getIsAutomatic()) return dbgWarn(__FILE__, __LINE__, "Invalid automatic landing?");
+    if (!landing.getIsAutomatic()) return warn("Invalid automatic landing?");
     landing.getDocument()->postAfterExecutionCallback(
         makeOwner<ConvertAutomaticLandingToSketchedLandingCB>(landing.getId()));
   }
@@ -214,7 +215,7 @@ class AutojoinLandingSketchAfterConvertRegenStep : public ComponentStepOf<Stairs
   static const Sketch* findSketch(const StairsLanding& landing) {
     if (landing.getIsAutomatic()) return nullptr;
     const auto* sketch = landing.getOther<Sketch>(landing.getSketchId());
-    return sketch ? sketch : dbgWarnAnd(nullptr, __FILE__, __LINE__, "sketch of the landing is gone.");
+    return sketch ? sketch : warnAnd("sketch of the landing is gone.", nullptr);
   }
 };
 RUNTIME_CLASS_TEST_ONLY(AutojoinLandingSketchAfterConvertRegenStep)

@@ -1,7 +1,6 @@
 // How landings come into being, and how a sketched one gets another shape.
 #include "Lumora/CurveTools.h"
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Command.h"
 #include "TolvaneDB/DocumentValidation.h"
@@ -13,6 +12,7 @@
 #include "Velkin/Sketch.h"
 #include "curves/CurveArrays.h"
 #include "frame/AtomKinds.h"
+#include "frame/Warn.h"
 #include "layout/SketchedStairsCurveData.h"
 #include "stairs/component/StairJoinUtils.h"
 #include "stairs/component/StairsCurveData.h"
@@ -38,7 +38,7 @@ using CurveDataArr = Arr<const SketchedStairsCurveData*>;
 
 StairsLanding* StairsLanding::create(ADocument* ADoc, ElementId stairsId, bool isDummy, bool isTransient) {
   checks(FUNCTION_ID).notNull(ADoc, "ADoc");
-  const auto fail = [](const char* text) -> StairsLanding* { return dbgWarn(__FILE__, __LINE__, text), nullptr; };
+  const auto fail = [](const char* text) -> StairsLanding* { return warnAnd(text, nullptr); };
   auto* stairs = ADoc->get<StairsElement>(stairsId);
   if (!stairs) return fail("No stairs element.");
   const ElementId typeId = StairsUtils::getStairsLandingTypeId(stairs);
@@ -74,7 +74,7 @@ StairsLanding* StairsLanding::createAutomaticLanding(ADocument* aDoc, StairsRun*
     if (const StairsEditModeMgr* mode = getStairsEditModeMgr(aDoc); mode && mode->getEditedElemId().isValid())
       stairsId = mode->getEditedElemId();
   StairsLanding* landing = create(aDoc, stairsId);
-  if (!landing) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "create the automatic landing failed!");
+  if (!landing) return warnAnd("create the automatic landing failed!", nullptr);
 
   landing->setBaseElevation_(prevRun->getTopElevation());
   landing->addCell(makeOwner<StairsAutomaticLandingCell>());
@@ -340,7 +340,7 @@ void StairsLanding::setSketchedLandingBoundaryAndPath_(ADocument* document, cons
 void StairsLanding::createOrUpdatePathForSkechedLanding() {
   if (getIsAutomatic()) return;
   const StairsSketchedLandingCell* cell = getSketchedLandingCell();
-  if (!cell) return dbgWarn(__FILE__, __LINE__, "No StairsSketchedLandingCell for a sketched landing?");
+  if (!cell) return warn("No StairsSketchedLandingCell for a sketched landing?");
   if (cell->hasSketchedLandingPath())
     getSketchedLandingCellForWrite()->getLandingPathFW() = cell->getLandingSkechedPath();
   else if (getLogicJoinInfo().getNumOfJoins() < 2 && cell->getLandingPath())
@@ -356,7 +356,7 @@ bool StairsLanding::isLevelLanding(ElementId* otherRunId, int* numOwnRuns) const
   for (const StairsLogicJoin& join : getLogicJoinInfo().getAllJoins()) {
     const auto* run = getOther<StairsRun>(join.getPeerElementId());
     if (!run) {
-      dbgWarn(__FILE__, __LINE__, "Run expected.");
+      warn("Run expected.");
     } else if (run->getStairsId() != getStairsId()) {
       joinsOtherStairs = true;
       if (otherRunId) *otherRunId = run->getId();

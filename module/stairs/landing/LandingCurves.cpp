@@ -3,8 +3,8 @@
 #include "Lumora/CurveTools.h"
 #include "Orbisk/Plane.h"
 #include "Orbisk/Relations.h"
-#include "Tarvek/DebugLog.h"
 #include "curves/DrawnCurves.h"
+#include "frame/Warn.h"
 #include "stairs/landing/LandingCurvesCreationParams.h"
 #include "stairs/landing/PlanRay.h"
 
@@ -95,8 +95,7 @@ Owner<LandingCurves> LandingCurves::create(const LandingCurvesCreationParams& pa
 Owner<LandingCurves> LandingCurves::create(const RunEndInfo& runEndInfo, const ArcRunEndInfo* arcRunEndInfo,
                                            const GLine* innerMiddleLine, const GLine* outerMiddleLine,
                                            Owner<GLine>* correctedInnerMiddleLine) {
-  if (!innerMiddleLine != !outerMiddleLine)
-    return dbgWarnAnd(Owner<LandingCurves>(), __FILE__, __LINE__, "invalid parameter");
+  if (!innerMiddleLine != !outerMiddleLine) return warnAnd("invalid parameter", Owner<LandingCurves>());
   Owner<LandingCurves> curves(new LandingCurves(runEndInfo, arcRunEndInfo, innerMiddleLine, outerMiddleLine));
   if (!curves->createOrCalcLanding(correctedInnerMiddleLine)) return {};
   return curves;
@@ -241,7 +240,7 @@ bool LandingCurves::computeLandingBoundary(const LandingCurvesCreationParams& pa
   tagBoundaryCurves(*loop, lastRightCurve, params.isLandingMirrored());
   loop->updateOpenStatus();
   if (!loop->isCCW()) loop->flip();
-  if (!loop->isCCW()) dbgWarn(__FILE__, __LINE__, "The computed boundary curves of automatic landing is not CCW", 5);
+  if (!loop->isCCW()) warn("The computed boundary curves of automatic landing is not CCW", 5);
   if (!isSoundBoundary(*loop)) return false;
   m_oLandingBoundaryLoop = std::move(loop);
   return true;
@@ -289,14 +288,13 @@ bool areMiddleLinesEqual(const GLine* a, const GLine* b) {
 
 double sumCurveLengths(const OwnerArr<GCurve>& curves, int first, int last) {
   if (last < first) return 0;
-  if (!curves.isValidIndex(first) || !curves.isValidIndex(last))
-    return dbgWarnAnd(0., __FILE__, __LINE__, "invalid parameters");
+  if (!curves.isValidIndex(first) || !curves.isValidIndex(last)) return warnAnd("invalid parameters", 0.);
   double length = 0;
   for (int i = first; i <= last; ++i) {
     if (const auto& curve = curves[static_cast<std::size_t>(i)])
       length += curve->exactLengthSlowlyComputed();
     else
-      dbgWarn(__FILE__, __LINE__, "invalid curve.");
+      warn("invalid curve.");
   }
   return length;
 }

@@ -1,8 +1,8 @@
 #include "stairs/landing/LandingCurvesCreationParams.h"
 
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 #include "curves/DrawnCurves.h"
+#include "frame/Warn.h"
 
 namespace {
 // The plan of an arc or of a helix.
@@ -19,7 +19,7 @@ struct Circle {
   // None for the centre.
   std::optional<double> angleOf(const XYZ& point) const {
     const XYZ arm = atHeight(point, 0) - center;
-    if (vecLength(arm) < almostZero) return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "project point failed", 5);
+    if (vecLength(arm) < almostZero) return warnAnd("project point failed", std::nullopt, 5);
     return std::atan2(vecDot(arm, yAxis), vecDot(arm, xAxis));
   }
 };

@@ -2,7 +2,6 @@
 #include "Lumora/GRep.h"
 #include "Orbisk/Face.h"
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/ParameterValue.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Command.h"
@@ -14,6 +13,7 @@
 #include "frame/BuiltInParameters.h"
 #include "frame/PostFailure.h"
 #include "frame/TypeKind.h"
+#include "frame/Warn.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
@@ -46,7 +46,7 @@ void StairsLanding::setBaseElevation_(double elevation) {
   const double bottom = stairs->getStairsBottomElevation(), riserHeight = stairs->getActualRiserHeight();
   int index = roundRiserNumber(elevation - bottom, riserHeight);
   if (index < 0) {
-    dbgWarn(__FILE__, __LINE__, "landing base elevation is lower than stairs base");
+    warn("landing base elevation is lower than stairs base");
     index = 0;
   }
   if (index == getBaseRiserIndex() && doublesAlmostEqual(elevation, m_baseElevation)) return;
@@ -176,7 +176,7 @@ void StairsLanding::offerStepsOfRuns(bool isPlace, RegenStepRepository& reposito
     const ElementId peerId = join.getPeerElementId();
     const auto* peer = getOther<StairsRunAndLanding>(peerId);
     if (!peer) {
-      dbgWarn(__FILE__, __LINE__, "failed to get the component");
+      warn("failed to get the component");
       continue;
     }
     if (peer->getStairsId() != getStairsId()) continue;

@@ -1,8 +1,8 @@
 #include "stairs/landing/LandingRiserRecognition.h"
 
 #include "Orbisk/CurveLoop.h"
-#include "Tarvek/DebugLog.h"
 #include "curves/SharedSides.h"
+#include "frame/Warn.h"
 #include "layout/CurveLoopOverlap.h"
 #include "stairs/component/ComponentMatching.h"
 
@@ -37,7 +37,7 @@ RiserIntervals findRiserIntervals(const CurveLoop& raw, const Arr<JoinedRiser>& 
     std::array<LoopIntervals, 2> overlaps;
     // A run may be joined across a hair.
     if (findCurveLoopsOverlap(riser.curves.get(), &raw, joinDistance + almostZero, overlaps, false) != ErrCode::ok)
-      dbgWarn(__FILE__, __LINE__, "Failed to findCurveLoopsOverlap");
+      warn("Failed to findCurveLoopsOverlap");
     else if (!overlaps[1].empty())
       for (const LoopInterval& interval : overlaps[1]) found.insert({interval, riser.run});
     else if (const auto interval = findTurnedRiser(*riser.curves, raw))
@@ -134,7 +134,7 @@ SplitLandingBoundary splitLandingBoundary(const CurveLoop& raw, const Arr<Joined
       if (std::ranges::count(ids, boundary.getCurve(i)->getId())) indexes.push_back(i);
     const auto [from, to] = indexes.empty() ? std::pair(-1, -1) : getRange(indexes, n);
     if (from < 0)
-      dbgWarn(__FILE__, __LINE__, "invalid index");
+      warn("invalid index");
     else
       split.risers[run] = flip ? std::pair(n - 1 - to, n - 1 - from) : std::pair(from, to);
   }

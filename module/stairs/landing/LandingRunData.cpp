@@ -1,8 +1,8 @@
 #include "stairs/landing/LandingRunData.h"
 
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 #include "curves/DrawnCurves.h"
+#include "frame/Warn.h"
 #include "stairs/landing/LandingCurves.h"
 #include "stairs/landing/LandingCurvesCreationParams.h"
 #include "stairs/landing/PlanRay.h"
@@ -47,8 +47,8 @@ bool isRunEnd(int runIndex, LandingRunData::EndType joinType) {
 
 std::optional<LandingRunData> LandingRunData::create(const LandingCurvesCreationParams& params, RunAtLanding run,
                                                      int runIndex, EndType joinType) {
-  if (!isRunEnd(runIndex, joinType)) return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "Invalid parameters.");
-  if (!run.centerLine) return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "Cannot get center line.");
+  if (!isRunEnd(runIndex, joinType)) return warnAnd("Invalid parameters.", std::nullopt);
+  if (!run.centerLine) return warnAnd("Cannot get center line.", std::nullopt);
   if ((runIndex == previousRun) == (joinType == JoinEnd::ET_RunStart)) turnRound(run);
   if (!transformRun(run, runIndex == currentRun ? params.getCurrentRunTrf() : params.getPreviousRunTrf())) return {};
 
@@ -71,8 +71,7 @@ std::optional<LandingRunData> LandingRunData::create(const LandingCurvesCreation
 
 std::optional<LandingRunData> LandingRunData::create(const LandingCurvesCreationParams& params, const GCurve& pathCurve,
                                                      double width, int runIndex, EndType joinType) {
-  if (!isRunEnd(runIndex, joinType) || !(width > almostZero))
-    return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "Invalid parameters.");
+  if (!isRunEnd(runIndex, joinType) || !(width > almostZero)) return warnAnd("Invalid parameters.", std::nullopt);
   LandingRunData data;
   data.runIndex = runIndex;
   data.joinType = joinType;
@@ -85,7 +84,7 @@ std::optional<LandingRunData> LandingRunData::create(const LandingCurvesCreation
 
 bool LandingRunData::makeEndTangentLine() {
   if (centerLine->curveType() != CurveType::Line && !isCircular(*centerLine))
-    return dbgWarnAnd(false, __FILE__, __LINE__, "unsupport center line type");
+    return warnAnd("unsupport center line type", false);
   const int end = endAtLanding();
   const XYZ point = atHeight(centerLine->getEnd(end), 0), tangent = atHeight(centerLine->firstDerivative(end, true), 0);
   endTangentLine = end ? makeOwner<GLine>(point - tangent, point) : makeOwner<GLine>(point, point + tangent);

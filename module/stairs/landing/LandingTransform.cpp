@@ -1,8 +1,8 @@
 // How a landing moves.
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Trf.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
+#include "frame/Warn.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
@@ -16,7 +16,7 @@ Err StairsLanding::transform_(const Trf* trf, const MovePickPredicate& moved, Ar
     atoms->append(Atom(AtomKind::parameter, getId(), LandingParameter::baseElevation));
     return ErrCode::ok;
   }
-  if (!trf) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Bad arguments");
+  if (!trf) return warnAnd("Bad arguments");
   if (trf->isIdentity()) return ErrCode::ok;
   if (!StairsUtils::ValidateTrfAndPostFailure(this, trf)) return ErrCode::failed;
 

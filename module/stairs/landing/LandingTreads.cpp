@@ -1,12 +1,12 @@
 // The risers on a landing's boundary, and the outlines that its treads and the railings are made from.
 #include "Orbisk/GeomGenerator.h"
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "curves/CurveHistTypes.h"
 #include "curves/CurveLoopUtils.h"
 #include "curves/MovedOutline.h"
 #include "frame/AscendraFailures.h"
 #include "frame/PostFailure.h"
+#include "frame/Warn.h"
 #include "layout/StairsContourLoop.h"
 #include "stairs/landing/LandingRiserRecognition.h"
 #include "stairs/landing/StairsLanding.h"
@@ -21,7 +21,7 @@ static Arr<JoinedRiser> getJoinedRisers(const StairsLanding& landing) {
   for (const StairsLogicJoin& join : landing.getLogicJoinInfo().getAllJoins()) {
     const auto* run = landing.getOther<StairsRun>(join.getPeerElementId());
     if (!run) {
-      dbgWarn(__FILE__, __LINE__, "Landing connected to landing?");
+      warn("Landing connected to landing?");
       continue;
     }
     Owner<CurveLoop> first, last;
@@ -42,8 +42,7 @@ Err StairsLanding::recognizeRiser(GeomGenerator* pGen) {
   }
   // The raw boundary of a mirrored landing is walked clockwise, so that its curves are cut as those of its original.
   if (getIsMirrored() && raw->isCCW()) raw->flip();
-  if (raw->isCCW() == getIsMirrored())
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "The original boundary curveloop is NOT ccw");
+  if (raw->isCCW() == getIsMirrored()) return warnAnd("The original boundary curveloop is NOT ccw");
   StairsGRepUtils::moveCurveLoopToElevation(raw.get(), 0);
 
   const auto tagOf = [&](const GCurve& curve, int piece) {
@@ -97,7 +96,7 @@ Owner<CurveLoop> StairsLanding::makeTreadLoopWithOffset(const ControlledDocAcces
                                                         const GapTagHelper* pTagHelper) {
   checks(FUNCTION_ID).notNull(pGen, "pGen").notNull(pTagHelper, "pTagHelper");
   const auto* landing = as<StairsLanding>(access.getElement(landingId));
-  if (!landing) return dbgWarn(__FILE__, __LINE__, "landing is gone"), nullptr;
+  if (!landing) return warnAnd("landing is gone", nullptr);
   if (!landing->m_oSplitBdryCurve) return nullptr;
 
   const LandingEdges edges = landing->getEdges();
@@ -107,7 +106,7 @@ Owner<CurveLoop> StairsLanding::makeTreadLoopWithOffset(const ControlledDocAcces
   const double elevation = edges.numCurves() > 0 ? edges.getCurve(0)->getEnd(0).z : 0;
   for (std::size_t i = 0; i < risers.size(); ++i) {
     const double* offset = offsets.lookup(risers[i]->run);
-    if (!offset) dbgWarn(__FILE__, __LINE__, "offset map does not contain this run?", 5);
+    if (!offset) warn("offset map does not contain this run?", 5);
     appendMovedRiser(*landing, edges, *risers[i], offset ? widenOffset(*offset) : 0, elevation, *outline, isMoved);
     moveCurves(*edges.copy(risers[i]->curves.upTo(risers[(i + 1) % risers.size()]->curves)), *outline);
   }
@@ -149,7 +148,7 @@ OwnerArr<StairsContourLoop> StairsLanding::getStairsTreadContourLoops() const {
 Err StairsLanding::computePartOfStairsLoop(const CurveLoop* loop, const GeomGenerator* generator, bool takeLeft,
                                            const crs::Map<ElementId, bool>& takeFront, bool takeRight, bool takeBack,
                                            int, Arr<bool>& wanted, Arr<ElementId>* components) const {
-  if (!loop || !generator) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Invalid input.");
+  if (!loop || !generator) return warnAnd("Invalid input.");
   const LandingPart part{takeLeft, takeRight, takeBack, takeFront};
   wanted = findLandingPart(getEdges(), part, *loop, *generator, components);
   return ErrCode::ok;

@@ -1,6 +1,6 @@
 #include "stairs/landing/RunEndInfo.h"
 
-#include "Tarvek/DebugLog.h"
+#include "frame/Warn.h"
 #include "stairs/landing/LandingRunData.h"
 
 namespace {
@@ -8,7 +8,7 @@ bool isUnit(const XYZ& v) { return std::abs(vecLengthSqr(v) - 1) < almostZero; }
 }  // namespace
 
 std::optional<RunEndRecord> RunEndRecord::create(const GCurve& left, const GCurve& right, int runIndex) {
-  if (!left.isBound() || !right.isBound()) return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "invalid parameter.");
+  if (!left.isBound() || !right.isBound()) return warnAnd("invalid parameter.", std::nullopt);
   const int end = runIndex == LandingRunData::previousRun ? 1 : 0;
   RunEndRecord record;
   for (const int side : {0, 1}) {
@@ -33,18 +33,17 @@ bool RunEndRecord::isValid() const {
 
 std::optional<RunEndInfo> RunEndInfo::create(const RunEndRecord& previous, const RunEndRecord& current, double width) {
   if (!previous.isValid() || !current.isValid() || !(width > almostZero))
-    return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "invalid parameters.");
-  if (previous.width() <= almostZero || current.width() <= almostZero)
-    return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "zero run width.");
+    return warnAnd("invalid parameters.", std::nullopt);
+  if (previous.width() <= almostZero || current.width() <= almostZero) return warnAnd("zero run width.", std::nullopt);
   return RunEndInfo{previous, current, width};
 }
 
 std::optional<RunEndInfo> RunEndInfo::create(const GCurve* previousLeft, const GCurve* previousRight,
                                              const GCurve* currentLeft, const GCurve* currentRight, double width) {
   if (!previousLeft || !previousRight || !currentLeft || !currentRight)
-    return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "invalid parameters.");
+    return warnAnd("invalid parameters.", std::nullopt);
   const auto previous = RunEndRecord::create(*previousLeft, *previousRight, LandingRunData::previousRun);
   const auto current = RunEndRecord::create(*currentLeft, *currentRight, LandingRunData::currentRun);
-  if (!previous || !current) return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "error in RunEndInfo::creat");
+  if (!previous || !current) return warnAnd("error in RunEndInfo::creat", std::nullopt);
   return create(*previous, *current, width);
 }

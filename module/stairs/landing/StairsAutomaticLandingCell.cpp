@@ -2,9 +2,9 @@
 
 #include "Orbisk/Relations.h"
 #include "Tarvek/ADDTable.h"
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 #include "frame/AtomKinds.h"
+#include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/landing/DrivingRuns.h"
 #include "stairs/landing/LandingCurves.h"
@@ -36,7 +36,7 @@ Owner<CurveLoop> StairsAutomaticLandingCell::getLandingBoundaries() const {
 }
 
 void StairsAutomaticLandingCell::setLandingBoundaries(Owner<CurveLoop> boundary) {
-  if (!boundary) return dbgWarn(__FILE__, __LINE__, "bad argument");
+  if (!boundary) return warn("bad argument");
   announceLayout();
   m_autoLandingBdry = std::move(boundary);
 }
@@ -125,7 +125,7 @@ bool StairsAutomaticLandingCell::getUShapeMiddleLineCorresponingBoundaryIndex(in
   inner = haveBothThree ? order->indexOf({innerSide, 1}) : -1;
   const GLine* outerLine = lineAt(outer);
   if (!outerLine || (haveBothThree && !lineAt(inner)))
-    return dbgWarnAnd(false, __FILE__, __LINE__, "auto landing's boundary is not line?, don't continue;");
+    return warnAnd("auto landing's boundary is not line?, don't continue;", false);
 
   // A shorter side does so with the curve that runs against the outer one or, when the runs touch, with a riser.
   const int first = order->startOfSide(innerSide), end = order->startOfSide(outerSide);
@@ -152,9 +152,9 @@ bool StairsAutomaticLandingCell::getUShapeMiddleLineCorresponingBoundaryCurves(O
 }
 
 double StairsAutomaticLandingCell::getLandingDepth() const {
-  if (!isUShape()) return dbgWarnAnd(0., __FILE__, __LINE__, "ushape landing expected here");
+  if (!isUShape()) return warnAnd("ushape landing expected here", 0.);
   if (!m_oUShapeInnerMiddleDragLine || !m_oUShapeOuterMiddleDragLine)
-    return dbgWarnAnd(0., __FILE__, __LINE__, "middle reference lines are not ready");
+    return warnAnd("middle reference lines are not ready", 0.);
   return pntLineDist(m_oUShapeInnerMiddleDragLine->getEnd(0), *m_oUShapeOuterMiddleDragLine);
 }
 
@@ -201,10 +201,10 @@ bool StairsAutomaticLandingCell::isMiddleFaceRef(int faceId) const {
 }
 
 Err StairsAutomaticLandingCell::computePrevNextDragCtrlPosAndDir(bool previous, XYZ* position, XYZ* direction) const {
-  const auto fail = [](const char* text) { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, text); };
-  if (!position || !direction) return dbgWarnAnd(ErrCode::badArgument, __FILE__, __LINE__, "bad arguments");
+  const auto fail = [](const char* text) { return warnAnd(text); };
+  if (!position || !direction) return warnAnd("bad arguments", ErrCode::badArgument);
   const StairsLanding* landing = getStairsLanding();
-  if (!landing) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "invalid landing", 5);
+  if (!landing) return warnAnd("invalid landing", ErrCode::failed, 5);
   auto end = StairsComponentLogicJoinEndType::ET_Invalid;
   const auto* run = StairsRunAndLandingUtils::getPrevOrNextRunFromAutomaticLanding(landing, previous, &end);
   const CurveLoop* path = run ? run->getRunPath3D() : nullptr;
@@ -233,7 +233,7 @@ void StairsAutomaticLandingCell::getDetermRegenSteps(const Element& element, Own
 void StairsAutomaticLandingCell::addDeletionParents(const DeletionParentsArgs&, ElementIdSet*, DependencySets* sets,
                                                     ElementIdSet*) const {
   const StairsLanding* landing = getStairsLanding();
-  if (!landing) return dbgWarn(__FILE__, __LINE__, "pLanding should not be NULL!");
+  if (!landing) return warn("pLanding should not be NULL!");
   if (!sets) return;
   Arr<ElementId> reached;
   landing->getAllLogicJoinedComponents(&reached);

@@ -4,10 +4,10 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/ADumpContext.h"
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/GeomStep.h"
 #include "Velkin/Sketch.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
+#include "frame/Warn.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/landing/StairsAutomaticLandingCell.h"
@@ -38,7 +38,7 @@ StairsLanding::StairsLanding(const ControlledDocAccess& access, ElementId stairs
   if (stairsId.isValid())
     addGeomSteps();
   else
-    dbgWarn(__FILE__, __LINE__, "Landing exists without host!");
+    warn("Landing exists without host!");
 }
 
 StairsLanding::~StairsLanding() = default;
@@ -110,7 +110,7 @@ bool StairsLanding::isValidTypeImpl(const ARuntimeClass* type) const {
 
 const StairsLandingType* StairsLanding::getStairsLandingType() const {
   const auto* type = getOther<StairsLandingType>(getTypeId());
-  return type ? type : dbgWarnAnd(nullptr, __FILE__, __LINE__, "No stairs type.");
+  return type ? type : warnAnd("No stairs type.", nullptr);
 }
 
 double StairsLanding::getThickness() const {
@@ -120,7 +120,7 @@ double StairsLanding::getThickness() const {
 
 ElementId StairsLanding::getFillerMaterialId() const {
   const auto* type = getOther<StairsLandingType>(getTypeId());
-  return type ? type->getLandingMaterialId() : dbgWarnAnd(invalidElementId, __FILE__, __LINE__, "No landing type.");
+  return type ? type->getLandingMaterialId() : warnAnd("No landing type.", invalidElementId);
 }
 
 bool StairsLanding::validateCutPlanePos() const { return m_baseElevation - almostZero > getCutPlaneElev(); }

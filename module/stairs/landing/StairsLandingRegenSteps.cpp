@@ -1,11 +1,11 @@
 #include "stairs/landing/StairsLandingRegenSteps.h"
 
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "frame/AscendraFailures.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
+#include "frame/Warn.h"
 #include "stairs/component/ComponentStep.h"
 #include "stairs/component/StairJoinUtils.h"
 #include "stairs/element/StairsElement.h"
@@ -38,7 +38,7 @@ class AdjustLandingElevationByStairsElevationsStep : public LandingStep {
  protected:
   void addParents(const StairsLanding& landing, Arr<Atom>& parents) const override {
     const StairsElement* stairs = landing.getStairs();
-    if (!stairs) return dbgWarn(__FILE__, __LINE__, "failed get stairs");
+    if (!stairs) return warn("failed get stairs");
     stairs->appendRiserElevationAtoms(parents);
   }
 
@@ -80,10 +80,10 @@ class AdjustAtomaticLandingByStairsTreadDepthStep : public LandingStep {
   void work(StairsLanding& landing) override {
     if (!m_driver.isValid()) return;
     const auto* driver = landing.getOther<StairsRunAndLanding>(m_driver);
-    if (!driver) return dbgWarn(__FILE__, __LINE__, "should not happen");
+    if (!driver) return warn("should not happen");
     Trf trf;
     if (StairJoinUtils::computerLoigcalJoinLineRefTrf(&landing, driver, &trf) != ErrCode::ok)
-      return dbgWarn(__FILE__, __LINE__, "failed to get the transform between joining component");
+      return warn("failed to get the transform between joining component");
     traced(landing, [&] { landing.transformLogicalJoinLineRef(trf); });
     if (landing.isUShape()) landing.getAutomaticLandingCellForWrite()->transformUShapeMiddleLines(trf);
   }
@@ -115,7 +115,7 @@ AutomaticLandingLayoutStep::AutomaticLandingLayoutStep(ElementId landing)
 
 void AutomaticLandingLayoutStep::getOrderOnlyParents(const ControlledDocAccess& access, Arr<Atom>& parents) const {
   const auto* landing = as<StairsLanding>(access.getElement(getAtom().id));
-  if (!landing) return dbgWarn(__FILE__, __LINE__, "invalid landing");
+  if (!landing) return warn("invalid landing");
   if (landing->getStairs()) parents.append(Atom(StairsAtom::fittedToTreadDepth, landing->getStairsId()));
 }
 

@@ -6,6 +6,7 @@
 #include "frame/BuiltInParameters.h"
 #include "frame/DocumentTypes.h"
 #include "frame/HiddenParameters.h"
+#include "frame/Warn.h"
 
 RUNTIME_CLASS_IMPL(StairsLandingType, 1, propertyTable().storedFields())
 
@@ -73,8 +74,7 @@ void StairsLandingType::setThicknessForAPI(double thickness) {
 }
 
 bool StairsLandingType::checkSanity() const {
-  return m_thickness > std::numeric_limits<double>::epsilon() ||
-         dbgWarnAnd(false, __FILE__, __LINE__, "Sanity checking failed.");
+  return m_thickness > std::numeric_limits<double>::epsilon() || warnAnd("Sanity checking failed.", false);
 }
 
 // -- Creation
@@ -94,7 +94,7 @@ void StairsLandingType::addDefaultStairsLandingTypes(ADocument* pADoc) {
 }
 
 void StairsLandingType::addDefaultStairsLandingTypes_(ADocument* document) {
-  if (!document) return dbgWarn(__FILE__, __LINE__, "Should not happen.");
+  if (!document) return warn("Should not happen.");
   if (!trackTypes(document, TypeKinds::landing)) return;
 
   const struct {
@@ -103,7 +103,7 @@ void StairsLandingType::addDefaultStairsLandingTypes_(ADocument* document) {
   } defaults[] = {{"Concrete Landing", true}, {"Wood Landing", false}};
   for (const auto& [name, isMonolithic] : defaults) {
     StairsLandingType* type = create(document);
-    if (!type) return dbgWarn(__FILE__, __LINE__, "Cannot create default stairs landing type.");
+    if (!type) return warn("Cannot create default stairs landing type.");
     type->setName(name);
     type->setHasMonolithicSupport(isMonolithic);
     type->setThickness(0.5);

@@ -1,13 +1,13 @@
 #include "stairs/landing/StairsSketchedLandingCell.h"
 
 #include "Tarvek/ADDTable.h"
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
 #include "curves/CurveLoopUtils.h"
 #include "curves/DrawnCurves.h"
 #include "frame/AtomKinds.h"
+#include "frame/Warn.h"
 #include "stairs/component/StairsCurveData.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/run/StairsRun.h"
@@ -20,9 +20,9 @@ RUNTIME_CLASS_IMPL(StairsSketchedLandingCell, 1, makeADDEntry("m_sketchId", &Sel
 Arr<StairsSketchedLandingCell::SketchedLine> StairsSketchedLandingCell::getSketchCurves(bool path) const {
   Arr<SketchedLine> curves;
   const StairsLanding* landing = getStairsLanding();
-  if (!landing) return dbgWarn(__FILE__, __LINE__, "landing of this cell is gone."), curves;
+  if (!landing) return warnAnd("landing of this cell is gone.", curves);
   const auto* sketch = landing->getOther<Sketch>(m_sketchId);
-  if (!sketch) return dbgWarn(__FILE__, __LINE__, "sketch of landing is gone."), curves;
+  if (!sketch) return warnAnd("sketch of landing is gone.", curves);
 
   Arr<ElementId> ids;
   Arr<int> tags;
@@ -49,7 +49,7 @@ Err StairsSketchedLandingCell::getLoops(bool path, OwnerArr<CurveLoop>& loops) c
 Owner<CurveLoop> StairsSketchedLandingCell::getLandingBoundaries() const {
   OwnerArr<CurveLoop> loops;
   if (getLoops(false, loops) != ErrCode::ok || loops.count() != 1)
-    return dbgWarn(__FILE__, __LINE__, "Cannot generate landing boundary."), nullptr;
+    return warnAnd("Cannot generate landing boundary.", nullptr);
   loops[0]->updateOpenStatus();
   if (!loops[0]->isCCW()) loops[0]->flip();
   return std::move(loops[0]);
@@ -113,9 +113,9 @@ void StairsSketchedLandingCell::removeStringerCurveOverride(ElementId curveElemI
 Err StairsSketchedLandingCell::getLandingPathCrvOverride(int curveId, int* slopeType, double* height) const {
   if (slopeType) *slopeType = 0;
   if (height) *height = 0;
-  if (curveId < 0) return dbgWarnAnd(ErrCode::badArgument, __FILE__, __LINE__, "Invalid input.", 5);
+  if (curveId < 0) return warnAnd("Invalid input.", ErrCode::badArgument, 5);
   const StairsLanding* landing = getStairsLanding();
-  if (!landing) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No landing.");
+  if (!landing) return warnAnd("No landing.");
   const LandingEdges edges(landing->getSplitBdryCurve(), {});
   const int index = edges.findIndex(curveId);
   if (index < 0) return ErrCode::notApplicable;

@@ -1,6 +1,6 @@
 // The landing between two runs that lie side by side.
-#include "Tarvek/DebugLog.h"
 #include "curves/DrawnCurves.h"
+#include "frame/Warn.h"
 #include "stairs/landing/LandingCurves.h"
 #include "stairs/landing/UShapeIntersections.h"
 
@@ -21,7 +21,7 @@ struct Gaps {
 // How far ahead of the run's start on that side the ray is met; against the walking direction that is into the landing.
 std::optional<double> paramOnRun(const PlanRay& run, const PlanRay& across) {
   const auto meeting = meet(run, across);
-  if (!meeting) return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "lineXline error.");
+  if (!meeting) return warnAnd("lineXline error.", std::nullopt);
   return meeting->onFirst;
 }
 

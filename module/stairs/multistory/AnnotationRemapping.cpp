@@ -43,7 +43,7 @@ NearestInstance findNearestStairsInstance(const ADocument& document, const Eleme
   for (ElementId id : candidates) {
     auto* stairs = document.get<StairsElement>(id);
     if (!stairs) {
-      warnAnd("Where is the stairs?");
+      warn("Where is the stairs?");
       continue;
     }
     const auto offer = [&](ElementId level, double distance) {
@@ -116,7 +116,7 @@ void StairsUtils::remapIndependentTag(ADocument* aDoc, ElementId stairsId, Eleme
                                       int newKey) {
   checks(FUNCTION_ID).notNull(aDoc, "aDoc");
   Element* newStairs = aDoc->getElement(newStairsId);
-  if (!stairsId.isValid() || !newStairs) return void(warnAnd("Invalid arguments!"));
+  if (!stairsId.isValid() || !newStairs) return warn("Invalid arguments!");
   for (IndependentTag* tag : findTagsOf(*aDoc, stairsId))
     if (tag->getSubelementKey() == oldKey) rehostTag(*tag, *newStairs, newKey);
 }
@@ -127,7 +127,7 @@ void StairsUtils::remapIndependentTagInUpgradeOldMS2NewMS(ADocument* aDoc, Eleme
   for (IndependentTag* tag : findTagsOf(*aDoc, oldStairsId)) {
     const auto* view = aDoc->get<DBView>(tag->getOwnerDBViewId());
     if (!view) {
-      warnAnd("Where is the DBView?");
+      warn("Where is the DBView?");
       continue;
     }
     const Arr<XYZ> leader = view->getGRep_Impl(tag->getId()) ? tag->getLeaderPoints(*view) : Arr<XYZ>();
@@ -136,7 +136,7 @@ void StairsUtils::remapIndependentTagInUpgradeOldMS2NewMS(ADocument* aDoc, Eleme
     if (const auto [stairs, key] = findNearestStairsInstance(*aDoc, candidateStairs, height); stairs)
       rehostTag(*tag, *stairs, key);
     else
-      warnAnd("Tag cannot find any stairs to host.");
+      warn("Tag cannot find any stairs to host.");
   }
 }
 

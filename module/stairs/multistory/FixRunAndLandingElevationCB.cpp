@@ -64,7 +64,7 @@ int extendWinder(StairsWinderRunCell& cell, FreeEnd end, int count, double tread
         cell.getWinderPattern()->getNumberOfStraightStepsAtBegin() + minTreadsOneEnd - treads.front();
     const int leastLast = cell.getWinderPattern()->getNumberOfStraightStepsAtEnd() + minTreadsOneEnd - treads.back();
     first = count / 2;
-    if (first < leastFirst && count - first < leastLast) warnAnd("Too many steps to shrink");
+    if (first < leastFirst && count - first < leastLast) warn("Too many steps to shrink");
     first = first < leastFirst ? leastFirst : std::min(first, count - leastLast);
   }
   firstLeg->extendEnd(0, first * treadDepth);

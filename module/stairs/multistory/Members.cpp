@@ -67,7 +67,7 @@ StairsElement* Members::copy(const StairsElement& stairs, ElementId baseLevel, E
   auto* copy = stairs.getOther<StairsElement>(
       StairsUtils::copyStairsToLevels(stairs.getDocument(), stairs.getId(), baseLevel, topLevel, copiedIds));
   if (!copy) return warnAnd("Failed to copy the stair!", nullptr);
-  if (!copy->getMultistoryStairsId().isValid()) warnAnd("Invalid MS id");
+  if (!copy->getMultistoryStairsId().isValid()) warn("Invalid MS id");
   clearInstances(*copy);
   return copy;
 }

@@ -71,7 +71,7 @@ Arr<ElementId> findTargetLevels(const StairsElement& standard, const ElementIdSe
   for (ElementId id : wanted) {
     const auto* level = standard.getOther<Level>(id);
     if (!level)
-      warnAnd("Where is the level?");
+      warn("Where is the level?");
     else if (level->getElevation() <= bottom || level->getElevation() >= top)
       targets.insert(id);
   }
@@ -175,7 +175,7 @@ ElementIdSet MultistoryStairs::removeStairsOfChangedStoreys(const Arr<ElementId>
       obsolete.insert(alone->getId());
       leavePathsInFloorPlans(*alone);
     } else {
-      warnAnd("Where is the stairs?");
+      warn("Where is the stairs?");
     }
   }
   removeMemberStairs(obsolete);
@@ -227,7 +227,7 @@ void MultistoryStairsUtils::adjustStairsOffset2MeetStairsHeight(ADocument* aDoc,
   checks(FUNCTION_ID).notNull(aDoc, "aDoc").notNull(stairs, "stairs");
   if (stairs->getStairsRunsAndLandings().empty()) return;
   const auto* baseLevel = aDoc->get<Level>(stairs->getBaseLevelId());
-  if (useLevel && !baseLevel) return void(warnAnd("Stairs has no base level!"));
+  if (useLevel && !baseLevel) return warn("Stairs has no base level!");
   double top = 0, bottom = 0;
   stairs->getTopAndBottomComponents(nullptr, nullptr, &top, &bottom);
   const double shift = useLevel ? baseLevel->getElevation() - elevation : 0;

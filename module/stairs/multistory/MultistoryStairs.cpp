@@ -67,7 +67,7 @@ MultistoryStairs* MultistoryStairs::create(ADocument* pADoc, ElementId standardS
   if (stairs->isLockedByElement()) return warnAnd("Cannot unpin the stairs!", nullptr);
   const bool hadCell = stairs->getCell<MultistoryStairsDataCell>();
   if (hadCell)
-    warnAnd("StairsElement already in a MS?");
+    warn("StairsElement already in a MS?");
   else if (!stairs->addCell(makeOwner<MultistoryStairsDataCell>()))
     return warnAnd("Failed to create MultistoryStairsDataCell!", nullptr);
   MultistoryStairsUtils::adjustStairsOffset2MeetStairsHeight(pADoc, stairs, useLevel, elevation);
@@ -126,7 +126,7 @@ Arr<ElementId> MultistoryStairs::getAllMemberIds() const {
   if (const GroupHelper* group = getGroupHelper())
     group->appendMemberIds(ids);
   else
-    warnAnd("Cannot get the group helper of multistory stairs!");
+    warn("Cannot get the group helper of multistory stairs!");
   return ids;
 }
 

@@ -2,11 +2,11 @@
 
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/ADumpContext.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/CopyArgs.h"
 #include "TolvaneDB/Element.h"
 #include "frame/AtomKinds.h"
+#include "frame/Warn.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsElementExtraDataWrapper.h"
 #include "stairs/element/StairsUtils.h"
@@ -31,13 +31,11 @@ bool MultistoryStairsDataCell::addALevelOfInstance(ElementId level) {
 }
 
 Err MultistoryStairsDataCell::removeALevelOfInstance(ElementId level) {
-  if (!getDocument_()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the document?");
+  if (!getDocument_()) return warnAnd("Where is the document?");
   ElementId multistoryStairsId;
   MultistoryStairsMembership::isAMember(getElement_(), &multistoryStairsId);
-  if (!multistoryStairsId.isValid())
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Only support this in multistory stairs!");
-  if (!getDocument_()->get<MultistoryStairs>(multistoryStairsId))
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the multistory stairs?");
+  if (!multistoryStairsId.isValid()) return warnAnd("Only support this in multistory stairs!");
+  if (!getDocument_()->get<MultistoryStairs>(multistoryStairsId)) return warnAnd("Where is the multistory stairs?");
   if (getIndexOfALevel(level) < 0) return ErrCode::failed;
   announce();
   m_levelIdIndexPairSet.erase(level);
@@ -47,9 +45,9 @@ Err MultistoryStairsDataCell::removeALevelOfInstance(ElementId level) {
 Err MultistoryStairsDataCell::remapALevelOfInstance(ElementId from, ElementId to, bool quiet) {
   if (from == to) return ErrCode::ok;
   const int index = getIndexOfALevel(from);
-  if (index < 0) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Invalid level of instance index");
+  if (index < 0) return warnAnd("Invalid level of instance index");
   if (getIndexOfALevel(to) >= 0) {
-    if (!quiet) dbgWarn(__FILE__, __LINE__, "Level already exists");
+    if (!quiet) warn("Level already exists");
     return ErrCode::failed;
   }
   announce();
@@ -85,7 +83,7 @@ Arr<ElementId> MultistoryStairsDataCell::getSortedLevelsOfInstances(bool withBas
 void MultistoryStairsDataCell::setInstancesUpToLevelId(ElementId id) { changeField(m_instancesUpToLevelId, id); }
 
 void MultistoryStairsDataCell::updateInstancesUpToLevel(const ElementIdSet& levels) {
-  if (!getDocument_()) return dbgWarn(__FILE__, __LINE__, "Where is the document?");
+  if (!getDocument_()) return warn("Where is the document?");
   setInstancesUpToLevelId(getNumberOfInstances() > 0 ? Storeys::findLevelAbove(*getDocument_(), levels,
                                                                                getSortedLevelsOfInstances(false).back())
                                                      : invalidElementId);

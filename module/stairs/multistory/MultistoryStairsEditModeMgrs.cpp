@@ -63,14 +63,14 @@ Err enterMode(ADocument& document, const EditModeMgr& mode, const char* name, in
 
 void editMembers(ADocument* document, const ElementIdSet& stairsIds, const char* regenerationName,
                  const std::function<void(StairsElement&)>& edit) {
-  if (!document) return void(warnAnd("Where is the document?"));
+  if (!document) return warn("Where is the document?");
   Transaction transaction(document);
   if (transaction.start(landingsTransaction) != TransactionStatus::Started) return;
   for (ElementId id : stairsIds)
     if (auto* stairs = document->get<StairsElement>(id))
       edit(*stairs);
     else
-      warnAnd("Where is the stairs?");
+      warn("Where is the stairs?");
   if (document->regenerate(regenerationName) == ErrCode::ok) transaction.commit();
 }
 
@@ -149,7 +149,7 @@ MultistoryStairs* LevelsMode::getMultistoryStairs() const { return as<Multistory
 
 void LevelsMode::syncData() {
   const MultistoryStairs* multistory = getMultistoryStairs();
-  if (!multistory) return void(warnAnd("Where is the MultistoryStairs?"));
+  if (!multistory) return warn("Where is the MultistoryStairs?");
   setConnectedLevels(multistory->getAllConnectedLevels());
   setExcludedLevels(multistory->getExcludedBaseLevelIds());
 }

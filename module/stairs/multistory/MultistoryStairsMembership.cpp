@@ -1,12 +1,12 @@
 #include "stairs/multistory/MultistoryStairsMembership.h"
 
 #include "Tarvek/ADDTable.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/ElementGroup.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
+#include "frame/Warn.h"
 
 RUNTIME_CLASS_IMPL(MultistoryStairsMembership, 0)
 
@@ -18,12 +18,12 @@ bool MultistoryStairsMembership::isAMember(const Element* element, ElementId* mu
 
 void MultistoryStairsMembership::addMember(const Element& element, ElementId multistoryStairsId, const char* refusal) {
   Element* multistoryStairs = element.getOtherElement(multistoryStairsId);
-  if (!multistoryStairs) return dbgWarn(__FILE__, __LINE__, "Where is the multistory stairs?");
+  if (!multistoryStairs) return warn("Where is the multistory stairs?");
   GroupHelper* members = multistoryStairs->getGroupHelperForWrite();
-  if (!members) return dbgWarn(__FILE__, __LINE__, "Where is the group helper?");
+  if (!members) return warn("Where is the group helper?");
   ADocument* document = element.getDocument();
   if (!members->addMembers(document, {element.getId()}) || members->makeConsistent(document) != ErrCode::ok)
-    dbgWarn(__FILE__, __LINE__, refusal);
+    warn(refusal);
 }
 
 void MultistoryStairsMembership::addAppearanceParents(Arr<Atom>& atoms) const {

@@ -121,13 +121,13 @@ void StairsUtils::buildTriserSymGTagMap(ADocument* pADoc, const StairsElement* p
   checks(FUNCTION_ID).notNull(pADoc, "pADoc").notNull(pOldStairs, "pOldStairs").notNull(pNewStairs, "pNewStairs");
   const ElementIdSet &oldIds = pOldStairs->getStairsRunsAndLandings(), &newIds = pNewStairs->getStairsRunsAndLandings();
   if (oldIds.count() != newIds.count())
-    warnAnd("The new stairs should be a copy of the old one, but have different component numbers.");
+    warn("The new stairs should be a copy of the old one, but have different component numbers.");
   for (int i = 0; i < std::min(oldIds.count(), newIds.count()); ++i) {
     const auto *from = pADoc->get<StairsRunAndLanding>(oldIds[i]), *to = pADoc->get<StairsRunAndLanding>(newIds[i]);
     if (from && to)
       tags[GNode::uniqueTagFromElementId(from->getTriserSymId())] = GNode::uniqueTagFromElementId(to->getTriserSymId());
     else
-      warnAnd("Invalid component id for stairs!");
+      warn("Invalid component id for stairs!");
   }
 }
 
@@ -135,7 +135,7 @@ void StairsUtils::remapRefsOnPinBackForMultistoryStairs(ADocument* pADoc, Elemen
                                                         int storey) {
   checks(FUNCTION_ID).notNull(pADoc, "pADoc");
   const auto *from = pADoc->get<StairsElement>(stairsId), *to = pADoc->get<StairsElement>(newStairsId);
-  if (!from || !to) return void(warnAnd("No valid stairs."));
+  if (!from || !to) return warn("No valid stairs.");
   TagMap symbols;
   buildTriserSymGTagMap(pADoc, from, to, symbols);
   rewriteReferencesInto(*pADoc, stairsId, [&](TagPath& path) {
@@ -149,7 +149,7 @@ void StairsUtils::remapRefsForMultistoryStairsInternal(ADocument* pADoc, const E
                                                        int storey, bool keepIndex) {
   checkRemapping(FUNCTION_ID, pADoc, pStairs, pNewStairs);
   const auto *from = as<StairsElement>(pStairs), *to = as<StairsElement>(pNewStairs);
-  if (!from || !to) return void(warnAnd("No valid stairs."));
+  if (!from || !to) return warn("No valid stairs.");
   TagMap instances;
   for (ElementId level : levels)
     instances[from->getGTagOfInstanceOnLevel(level, nullptr, keepIndex)] =
@@ -174,7 +174,7 @@ void StairsUtils::remapRefsForMultistoryStairsInUpgrade(ADocument* pADoc, const 
                                                         int firstStory, int count) {
   checkRemapping(FUNCTION_ID, pADoc, pStairs, pNewStairs);
   const auto *from = as<StairsElement>(pStairs), *to = as<StairsElement>(pNewStairs);
-  if (!from || !to) return void(warnAnd("No valid stairs."));
+  if (!from || !to) return warn("No valid stairs.");
   if (to != from) deleteDimensionsOnStairs(*pADoc, *to);
   TagMap instances;
   for (int i = 0; count > 1 && i < count; ++i) instances[firstStory + i] = i;

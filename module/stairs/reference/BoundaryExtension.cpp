@@ -2,8 +2,8 @@
 
 #include "Orbisk/CurveLoop.h"
 #include "Orbisk/Relations.h"
-#include "Tarvek/DebugLog.h"
 #include "curves/CurveComparison.h"
+#include "frame/Warn.h"
 #include "layout/CurveChain.h"
 
 namespace {
@@ -33,7 +33,7 @@ BoundaryExtensions extendBoundariesToMovedRiser(const CurveChain& riser, const C
     if (!side || side->isEmpty()) continue;
     const GCurve* riserCurve = riser.getCurve(isLeft ? 0 : riser.numSegments() - 1);
     if (!riserCurve) {
-      dbgWarn(__FILE__, __LINE__, "No riser curve.");
+      warn("No riser curve.");
       break;
     }
     // Risers run from the left to the right boundary, so that up the run is to their left.

@@ -2,10 +2,10 @@
 
 #include "Orbisk/Geometry.h"
 #include "Orbisk/Plane.h"
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/Atom.h"
 #include "frame/AtomKinds.h"
+#include "frame/Warn.h"
 
 void assignCurveHist(GCurve& curve, GeomGenerator& generator, const CurveHist& hist) {
   curve.setId(static_cast<CurveId>(generator.updateForCurve(&curve, hist)));
@@ -14,7 +14,7 @@ void assignCurveHist(GCurve& curve, GeomGenerator& generator, const CurveHist& h
 void assignCurveHistKeys(CurveLoop* loop, GeomGenerator* generator, const Arr<int>& keys, CurveKey last,
                          bool isReference) {
   if (!loop || !generator) return;
-  if (keys.size() >= 5) return dbgWarn(__FILE__, __LINE__, "size of keyArr should be less than 5.");
+  if (keys.size() >= 5) return warn("size of keyArr should be less than 5.");
   CurveHist hist;
   int* const places[] = {&hist.type, &hist.first, &hist.second, &hist.third, &hist.fourth};
   std::size_t place = 0;
@@ -26,7 +26,7 @@ void assignCurveHistKeys(CurveLoop* loop, GeomGenerator* generator, const Arr<in
     if (!curve) continue;
     const CurveId key = last == CurveKey::Position ? static_cast<CurveId>(i) : curve->getId();
     if (key == noCurveId) {
-      dbgWarn(__FILE__, __LINE__, "invalid curve tag");
+      warn("invalid curve tag");
       continue;
     }
     *places[place] = static_cast<int>(key);

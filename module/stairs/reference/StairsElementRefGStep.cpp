@@ -1,8 +1,8 @@
 #include "stairs/reference/StairsElementRefGStep.h"
 
 #include "Tarvek/ADDTable.h"
-#include "Tarvek/DebugLog.h"
 #include "frame/AtomKinds.h"
+#include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsBndryAccessor.h"
 #include "stairs/element/StairsEditModeMgr.h"
@@ -16,7 +16,7 @@ static constexpr int outline = 0, railingPath = 1;  // kinds of reference curves
 
 StairsElement* StairsElementRefGStep::getStairsElement() const {
   auto* stairs = as<StairsElement>(getElement());
-  return stairs ? stairs : dbgWarnAnd<StairsElement*>(nullptr, __FILE__, __LINE__, "Stairs Element is gone");
+  return stairs ? stairs : warnAnd<StairsElement*>("Stairs Element is gone", nullptr);
 }
 
 void StairsElementRefGStep::getParents(Arr<Atom>& parents) const {
@@ -35,7 +35,7 @@ void StairsElementRefGStep::getParents(Arr<Atom>& parents) const {
 
 Err StairsElementRefGStep::regen(Element* element) {
   auto* stairs = as<StairsElement>(element);
-  if (!stairs) return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "Stairs Element is gone");
+  if (!stairs) return warnAnd("Stairs Element is gone", ErrCode::ok);
   if (isStairsInEditing(stairs->getDocument(), stairs->getId())) return ErrCode::ok;
   stairs->preTouchElement();
 
@@ -54,18 +54,18 @@ Err StairsElementRefGStep::regen(Element* element) {
 bool StairsElementRefGStep::assignComponentCurveIds(const StairsElement& stairs, int kind, OwnerArr<CurveLoop>& loops,
                                                     const Arr<Arr<ElementId>>& hosts) {
   constexpr const char* invalidSize = "invalid size of crvHostIdArrArr";
-  if (hosts.size() != loops.size()) return dbgWarnAnd(false, __FILE__, __LINE__, invalidSize);
+  if (hosts.size() != loops.size()) return warnAnd(invalidSize, false);
   for (std::size_t i = 0; i < loops.size(); ++i) {
     if (!loops[i]) continue;
     if (hosts[i].count() != loops[i]->numCurves()) {
-      dbgWarn(__FILE__, __LINE__, invalidSize);
+      warn(invalidSize);
       continue;
     }
     for (int j = 0; j < loops[i]->numCurves(); ++j) {
       GCurve* curve = loops[i]->getCurve(j);
       int component = -1;
       if (stairs.getComponentIndex(hosts[i][static_cast<std::size_t>(j)], &component) != ErrCode::ok)
-        dbgWarn(__FILE__, __LINE__, "failed to getComponentIndex");
+        warn("failed to getComponentIndex");
       else if (curve)
         assignCurveHist(*curve, *this, {CurveHistType::reference, kind, component, static_cast<int>(curve->getId())});
     }

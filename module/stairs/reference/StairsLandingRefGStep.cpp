@@ -2,10 +2,10 @@
 
 #include "Orbisk/Geometry.h"
 #include "Tarvek/ADDTable.h"
-#include "Tarvek/DebugLog.h"
 #include "curves/CurveLoopUtils.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
+#include "frame/Warn.h"
 #include "stairs/landing/StairsAutomaticLandingCell.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/landing/StairsLandingGeomSteps.h"
@@ -59,7 +59,7 @@ void appendTypeAtoms(const StairsLanding& landing, Arr<Atom>& parents) {
 
 void StairsLandingRefGStep::getParents(Arr<Atom>& parents) const {
   const auto* landing = as<StairsLanding>(getElement());
-  if (!landing) return dbgWarn(__FILE__, __LINE__, "missing landing elem");
+  if (!landing) return warn("missing landing elem");
   const ElementId id = landing->getId();
   appendLayoutAtoms(parents, id);
   parents.append(Atom(AtomKind::parameter, id, LandingParameter::baseElevation));
@@ -73,15 +73,13 @@ void StairsLandingRefGStep::getParents(Arr<Atom>& parents) const {
 
 Err StairsLandingRefGStep::regen(Element* element) {
   auto* landing = as<StairsLanding>(element);
-  if (!landing) return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "missing landing elem");
+  if (!landing) return warnAnd("missing landing elem", ErrCode::ok);
   landing->preTouchElement();
   updateBoundary(*landing);
   if (!updateSideFaces(*landing) || !updatePath(*landing)) return ErrCode::ok;
-  if (addPrevNextDragHandleLines(landing, this) != ErrCode::ok)
-    dbgWarn(__FILE__, __LINE__, "Failed to add start/end drag handler line refs.");
+  if (addPrevNextDragHandleLines(landing, this) != ErrCode::ok) warn("Failed to add start/end drag handler line refs.");
   for (const int outer : {0, 1})
-    if (addUShapeMiddleDragLine(landing, outer, this) != ErrCode::ok)
-      dbgWarn(__FILE__, __LINE__, "Failed to add inner middle drag line ref.");
+    if (addUShapeMiddleDragLine(landing, outer, this) != ErrCode::ok) warn("Failed to add inner middle drag line ref.");
   return ErrCode::ok;
 }
 
@@ -109,7 +107,7 @@ bool StairsLandingRefGStep::updateSideFaces(StairsLanding& landing) {
   OwnerArr<Face>& faces = landing.getSideFaceArrFW();
   faces.clear();
   const auto* recognition = landing.getLandingRiserRecognitionGStep();
-  if (!recognition) return dbgWarnAnd(false, __FILE__, __LINE__, "Fail to get StairsLandingRefGStep");
+  if (!recognition) return warnAnd("Fail to get StairsLandingRefGStep", false);
 
   const double top = landing.getBaseElevation(), bottom = top - 1;
   StairsGRepUtils::moveCurveLoopToElevation(edges.get(), bottom);
@@ -120,7 +118,7 @@ bool StairsLandingRefGStep::updateSideFaces(StairsLanding& landing) {
     Owner<Face> face = makeReferenceFace(createSurfaceFromCurves(*edge, GLine({0, 0, bottom}, {0, 0, top}), true, true),
                                          *this, {referenceFace, LandingKey::side, tag});
     if (!face) {
-      dbgWarn(__FILE__, __LINE__, "Failed to createSurfaceFromCurves");
+      warn("Failed to createSurfaceFromCurves");
       continue;
     }
     // Out of the landing, which lies to the left of its edges. A cylinder faces away from its axis.
@@ -134,7 +132,7 @@ bool StairsLandingRefGStep::updateSideFaces(StairsLanding& landing) {
 }
 
 bool StairsLandingRefGStep::updatePath(StairsLanding& landing) {
-  if (!landing.getLandingCell()) return dbgWarnAnd(false, __FILE__, __LINE__, "No landing cell?");
+  if (!landing.getLandingCell()) return warnAnd("No landing cell?", false);
   if (!landing.getIsAutomatic()) landing.createOrUpdatePathForSkechedLanding();
   if (!landing.getLandingCell()->getLandingPath()) return true;
   CurveLoop* path = landing.getCellForWrite<StairsLandingCellBase>()->getLandingPathFW().get();
@@ -146,14 +144,14 @@ bool StairsLandingRefGStep::updatePath(StairsLanding& landing) {
 // -- Lines to drag
 
 Err StairsLandingRefGStep::addPrevNextDragHandleLines(StairsLanding* landing, GeomStep* step) {
-  if (!landing || !step) return dbgWarnAnd(ErrCode::badArgument, __FILE__, __LINE__, "bad arguments");
+  if (!landing || !step) return warnAnd("bad arguments", ErrCode::badArgument);
   StairsAutomaticLandingCell* cell = getCellForDragLines(*landing);
   if (!cell) return ErrCode::ok;
   constexpr double halfLength = 0.1;
   for (const bool isNext : {false, true}) {
     XYZ position, direction;
     if (cell->computePrevNextDragCtrlPosAndDir(!isNext, &position, &direction) != ErrCode::ok) {
-      dbgWarn(__FILE__, __LINE__, "invalid drag control pos");
+      warn("invalid drag control pos");
       continue;
     }
     const XYZ across = asUnitOrZero(vecCross(zAxis, direction)) * halfLength;
@@ -167,7 +165,7 @@ Err StairsLandingRefGStep::addPrevNextDragHandleLines(StairsLanding* landing, Ge
 }
 
 Err StairsLandingRefGStep::addUShapeMiddleDragLine(StairsLanding* landing, int outer, GeomStep* step) {
-  if (!landing || !step) return dbgWarnAnd(ErrCode::badArgument, __FILE__, __LINE__, "bad arguments");
+  if (!landing || !step) return warnAnd("bad arguments", ErrCode::badArgument);
   StairsAutomaticLandingCell* cell = getCellForDragLines(*landing);
   if (!cell) return ErrCode::ok;
   if (!cell->isUShape()) {
@@ -176,7 +174,7 @@ Err StairsLandingRefGStep::addUShapeMiddleDragLine(StairsLanding* landing, int o
   }
   std::array<Owner<GLine>, 2> lines;
   if (!cell->getUShapeMiddleLineCorresponingBoundaryCurves(lines[0], lines[1]) || !lines[0] || !lines[1])
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Failed to get U-shape landing middle line!");
+    return warnAnd("Failed to get U-shape landing middle line!");
   Owner<GLine>& line = lines[outer ? 1 : 0];
   line->setVisibleType(VisibleType::ReferenceOnly);
   line->setFlag(ReferenceFlag::reference, true);

@@ -3,7 +3,6 @@
 #include "Lumora/Annotations.h"
 #include "Orbisk/Relations.h"
 #include "Tarvek/ADDTable.h"
-#include "Tarvek/DebugLog.h"
 #include "curves/CurveLoopRange.h"
 #include "curves/CurveLoopUtils.h"
 #include "curves/RunBoundaryElevation.h"
@@ -11,6 +10,7 @@
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
 #include "frame/PostFailure.h"
+#include "frame/Warn.h"
 #include "layout/RiserIntersection.h"
 #include "layout/RiserTrimming.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
@@ -43,7 +43,7 @@ Owner<CurveLoop> makeRiserBehindNosing(const StairsRun& run, const CurveLoop& no
   for (const Owner<GCurve>& curve : nosing.getCurveArray()) {
     Owner<GCurve> moved = curve ? curve->offset(-nosingLength) : nullptr;
     if (!moved) {
-      dbgWarn(__FILE__, __LINE__, curve ? "Failed to create Curve" : "Curve is gone");
+      warn(curve ? "Failed to create Curve" : "Curve is gone");
       continue;
     }
     moved->setId(curve->getId());
@@ -67,12 +67,12 @@ Owner<CurveLoop> makeRiserBehindNosing(const StairsRun& run, const CurveLoop& no
 
 StairsRun* StairsRunLayoutGStep::getRun() const {
   auto* run = as<StairsRun>(getElement());
-  return run ? run : dbgWarnAnd<StairsRun*>(nullptr, __FILE__, __LINE__, "no run?");
+  return run ? run : warnAnd<StairsRun*>("no run?", nullptr);
 }
 
 void StairsRunLayoutGStep::getParents(Arr<Atom>& parents) const {
   const auto* run = as<StairsRun>(getElement());
-  if (!run) return dbgWarn(__FILE__, __LINE__, "missing run elem");
+  if (!run) return warn("missing run elem");
   const auto parameter = [&](ElementId element, std::int64_t which) {
     parents.append(Atom(AtomKind::parameter, element, which));
   };
@@ -92,7 +92,7 @@ void StairsRunLayoutGStep::getParents(Arr<Atom>& parents) const {
 
 Err StairsRunLayoutGStep::regen(Element* element) {
   auto* run = as<StairsRun>(element);
-  if (!run) return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "Host of this gstep should be kbz_stairsRun");
+  if (!run) return warnAnd("Host of this gstep should be kbz_stairsRun", ErrCode::ok);
   if (!run->dataAreReady()) return ErrCode::ok;
   if (const StairsCommonRunCell* cell = run->getCommonRunCell(); cell && cell->getLocationPath().empty()) {
     postFailure(*run, AscendraFailures::InvalidLocationLineJustificationFailure);
@@ -107,9 +107,9 @@ Err StairsRunLayoutGStep::regen(Element* element) {
   for (const int side : {left, right}) updateQuarterLines(*run, side);
 
   if (updateWinderSnappingLine(*run) != ErrCode::ok) {
-    dbgWarn(__FILE__, __LINE__,
-            "Fail to update base line, The possible cause is that the push/pull operation for run is not valid. the "
-            "Failuire ID is : AscendraFailures::StairsCommonRunGenerateLayoutFailure");
+    warn(
+        "Fail to update base line, The possible cause is that the push/pull operation for run is not valid. the "
+        "Failuire ID is : AscendraFailures::StairsCommonRunGenerateLayoutFailure");
     postFailure(*run, AscendraFailures::StairsCommonRunGenerateLayoutFailure);
   }
   updateStartAndEndRisers2D(*run);
@@ -144,7 +144,7 @@ void StairsRunLayoutGStep::updateRunPath(StairsRun& run) {
 void StairsRunLayoutGStep::updateBoundaries(StairsRun& run) {
   Owner<CurveLoop> leftLoop, rightLoop;
   run.getLeftAndRightBndryCurves(leftLoop, rightLoop);
-  if (!leftLoop || !rightLoop) return dbgWarn(__FILE__, __LINE__, "getBdryCrvsBetweenRisers");
+  if (!leftLoop || !rightLoop) return warn("getBdryCrvsBetweenRisers");
   Owner<CurveLoop> leftLifted = liftAlongRun(run, *leftLoop), rightLifted = liftAlongRun(run, *rightLoop);
   for (CurveLoop* loop : {leftLoop.get(), rightLoop.get()}) {
     StairsGRepUtils::moveCurveLoopToElevation(loop, run.getBottomElevation());
@@ -182,7 +182,7 @@ void StairsRunLayoutGStep::updateSupportExteriorRefCurves() {
 OwnerArr<CurveLoop> StairsRunLayoutGStep::generateRiserOrNosingLoops(const StairsRun& run, Kind kind) {
   OwnerArr<CurveLoop> loops;
   const auto* type = run.getOther<StairsRunType>(run.getTypeId());
-  if (!type) return dbgWarn(__FILE__, __LINE__, "Run type does not exist."), std::move(loops);
+  if (!type) return warnAnd("Run type does not exist.", std::move(loops));
 
   const bool isNosing = kind == Nosing;
   OwnerArr<CurveLoop> nosings = run.getOrderedRisers();
@@ -212,7 +212,7 @@ void StairsRunLayoutGStep::updateQuarterLines(StairsRun& run, int side) {
     if (!from) continue;
     const GCurve* curve = from->getCurve();
     if (!curve || curve->getId() == noCurveId) {
-      dbgWarn(__FILE__, __LINE__, "no tag?");
+      warn("no tag?");
       continue;
     }
     const auto append = [&](CurveLoop& line, Kind kind, const XYZ& start, const XYZ& end) {
@@ -250,11 +250,10 @@ Err StairsRunLayoutGStep::updateWinderSnappingLine(StairsRun& run) {
   bool isLShaped = false;
   if (!run.isWinderRun(&isLShaped) || isLShaped) return ErrCode::ok;
   const StairsCommonRunCell* cell = run.getCommonRunCell();
-  if (!cell) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "A winder run does not have a winder run cell?");
+  if (!cell) return warnAnd("A winder run does not have a winder run cell?");
   if (cell->getBasePath().count() != 3) return ErrCode::failed;
   const OwnerArr<GCurve> path = cell->getLocationPath();
-  if (path.count() < 2 || !path[1])
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Invalid size of location paths of winder run");
+  if (path.count() < 2 || !path[1]) return warnAnd("Invalid size of location paths of winder run");
 
   double distance = 0;
   if (failed(computeLengthOfEqaulLegs(&run, path[1]->approxLength(), &distance))) {

@@ -3,11 +3,11 @@
 #include "Orbisk/Geometry.h"
 #include "Orbisk/Plane.h"
 #include "Tarvek/ADDTable.h"
-#include "Tarvek/DebugLog.h"
 #include "Velkin/Sketch.h"
 #include "curves/CurveLoopUtils.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
+#include "frame/Warn.h"
 #include "stairs/component/TreadLoops.h"
 #include "stairs/reference/ReferenceGeometry.h"
 #include "stairs/run/StairsCommonRunCell.h"
@@ -33,7 +33,7 @@ Plane planeAlong(const GCurve& curve, bool turned = false) {
 Owner<Surface> makeSideSurface(const GCurve& curve, bool left) {
   if (curve.curveType() == CurveType::Line) return makeOwner<Plane>(planeAlong(curve, left));
   if (const auto* arc = as<GArc>(&curve)) return makeOwner<CylSurf>(arc->getCenter(), arc->getRadius(), arc->getXVec());
-  dbgWarn(__FILE__, __LINE__, "The projected curve should be a GLine or GArc!");
+  warn("The projected curve should be a GLine or GArc!");
   return nullptr;
 }
 
@@ -52,7 +52,7 @@ void exchangeSides(CurveLoop& loop) {
 
 void StairsRunRefGStep::getParents(Arr<Atom>& parents) const {
   const auto* run = as<StairsRun>(getElement());
-  if (!run) return dbgWarn(__FILE__, __LINE__, "missing run elem");
+  if (!run) return warn("missing run elem");
   const ElementId id = run->getId();
   appendLayoutAtoms(parents, id);
   parents.append(Atom(AtomKind::parameter, id, RunParameter::runHeight));
@@ -67,7 +67,7 @@ void StairsRunRefGStep::getParents(Arr<Atom>& parents) const {
 
 Err StairsRunRefGStep::regen(Element* element) {
   auto* run = as<StairsRun>(element);
-  if (!run) return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "Host of this gstep should be kbz_stairsRun");
+  if (!run) return warnAnd("Host of this gstep should be kbz_stairsRun", ErrCode::ok);
   if (!run->dataAreReady()) return ErrCode::ok;
   const auto* sketch = run->getOther<Sketch>(run->getSketchId());
   if (sketch && sketch->isBeingEdited()) return ErrCode::ok;
@@ -121,9 +121,9 @@ void StairsRunRefGStep::generateRefFaces(StairsRun& run) {
 bool StairsRunRefGStep::addEndFaces(StairsRun& run) {
   Owner<CurveLoop> first, last;
   run.getFirstAndLastRiserCuves(&first, &last);
-  if (!first || !last) return dbgWarnAnd(false, __FILE__, __LINE__, "Null riser curve.");
+  if (!first || !last) return warnAnd("Null riser curve.", false);
   if (first->numCurves() != 1 || last->numCurves() != 1) return true;
-  if (!first->first() || !last->first()) return dbgWarnAnd(false, __FILE__, __LINE__, "Null riser curve.");
+  if (!first->first() || !last->first()) return warnAnd("Null riser curve.", false);
 
   const auto makeFace = [&](const CurveLoop& riser, int key) {
     return makeReferenceFace(makeOwner<Plane>(planeAlong(*riser.first())), *this, {referenceFace, key});
@@ -144,7 +144,7 @@ bool StairsRunRefGStep::addSideFaces(StairsRun& run, const CurveLoop& boundary, 
     Owner<Surface> surface = makeSideSurface(*curve, left);
     if (!surface) continue;
     if (curve->getId() == noCurveId) {
-      dbgWarn(__FILE__, __LINE__, "invalid boundary curve tag.");
+      warn("invalid boundary curve tag.");
       continue;
     }
     Owner<Face> face =
@@ -160,7 +160,7 @@ void StairsRunRefGStep::addCenterFaces(StairsRun& run) {
   const StairsCommonRunCell* cell = run.getCommonRunCell();
   if (!cell || cell->getBasePath().empty()) return;
   const GCurve* base = cell->getBasePath()[0].get();
-  if (!base) return dbgWarn(__FILE__, __LINE__, "where is the base line for this run?");
+  if (!base) return warn("where is the base line for this run?");
 
   XYZ middle = base->evaluate(0.5, true);
   Owner<GCurve> path;
@@ -171,7 +171,7 @@ void StairsRunRefGStep::addCenterFaces(StairsRun& run) {
   } else if (base->curveType() == CurveType::Line) {
     path = base->copy();
   } else {
-    dbgWarn(__FILE__, __LINE__, "Unsupported case encountered.");
+    warn("Unsupported case encountered.");
   }
   const double bottom = run.getBottomElevation(), top = run.getTopElevation();
   const XYZ start = base->getEnd(0);

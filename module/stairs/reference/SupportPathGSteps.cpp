@@ -1,12 +1,12 @@
 #include "stairs/reference/SupportPathGSteps.h"
 
 #include "Tarvek/ADDTable.h"
-#include "Tarvek/DebugLog.h"
 #include "curves/CurveLoopUtils.h"
 #include "frame/AscendraFailures.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
 #include "frame/PostFailure.h"
+#include "frame/Warn.h"
 #include "layout/RiserCurves.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
@@ -37,7 +37,7 @@ const char* generateSidePaths(StairsRun& run, GeomGenerator& generator) {
   if (!cell) return "No stairs run cell.";
   std::array<Owner<CurveLoop>, 2> sides;
   if (cell->generateRunSupportPathCurveLoops(sides[0], sides[1]) != ErrCode::ok || !sides[0] || !sides[1]) {
-    dbgWarn(__FILE__, __LINE__, "Cannot generate run support path curve loops");
+    warn("Cannot generate run support path curve loops");
     return nullptr;
   }
   for (int side = 0; side < 2; ++side) {
@@ -99,7 +99,7 @@ Err regenerate(Element* element, GeomGenerator& generator, const char* missingTe
   auto* component = as<Component>(element);
   if (component) element->preTouchElement();
   if (const char* problem = component ? work(*component, generator) : missingText) {
-    dbgWarn(__FILE__, __LINE__, problem);
+    warn(problem);
     postFailure(*element, AscendraFailures::StairsGenericFailure);
   }
   return ErrCode::ok;
@@ -116,7 +116,7 @@ const GeomStep* StairsLanding::getSupportPathGStep() const {
 
 void StairsRunSupportPathGStep::getParents(Arr<Atom>& parents) const {
   const auto* run = as<StairsRun>(getElement());
-  if (!run) return dbgWarn(__FILE__, __LINE__, "No stairs run.");
+  if (!run) return warn("No stairs run.");
   appendLayoutAtoms(parents, run->getId());
   for (const int kind : {StairsComponentAtom::runLayout, StairsComponentAtom::stringerOverrides})
     parents.append(Atom(kind, run->getId()));
@@ -133,14 +133,14 @@ Err StairsRunSupportPathGStep::regen(Element* element) {
 void StairsRunSupportPathGStep::getNonBRepGeomPtrs(Arr<const GNode*>& nodes) const {
   nodes.clear();
   const auto* component = as<StairsRunAndLanding>(getElement());
-  if (!component) return dbgWarn(__FILE__, __LINE__, "No stairs component.");
+  if (!component) return warn("No stairs component.");
   appendLoops(nodes, component->getAllSupportPathCurveLoops());
 }
 
 // -- Between the sides
 
 void StairsRunIntermediateSupportPathGStep::getParents(Arr<Atom>& parents) const {
-  const auto refuse = [](const char* text) { dbgWarn(__FILE__, __LINE__, text); };
+  const auto refuse = [](const char* text) { warn(text); };
   const auto* run = as<StairsRun>(getElement());
   if (!run) return refuse("No stairs run.");
   const StairsElement* stairs = run->getStairs();
@@ -169,7 +169,7 @@ Err StairsRunIntermediateSupportPathGStep::regen(Element* element) {
 void StairsRunIntermediateSupportPathGStep::getNonBRepGeomPtrs(Arr<const GNode*>& nodes) const {
   nodes.clear();
   const auto* run = as<StairsRun>(getElement());
-  if (!run) return dbgWarn(__FILE__, __LINE__, "No stairs run.");
+  if (!run) return warn("No stairs run.");
   appendLoops(nodes, run->getAllIntermediateSupportPathCurveLoops());
 }
 
@@ -177,7 +177,7 @@ void StairsRunIntermediateSupportPathGStep::getNonBRepGeomPtrs(Arr<const GNode*>
 
 void StairsLandingSupportPathGStep::getParents(Arr<Atom>& parents) const {
   const auto* landing = as<StairsLanding>(getElement());
-  if (!landing) return dbgWarn(__FILE__, __LINE__, "No landing.");
+  if (!landing) return warn("No landing.");
   const ElementId id = landing->getId();
   parents.append(Atom(StairsComponentAtom::joins, id));
   appendLayoutAtoms(parents, id);
@@ -194,7 +194,7 @@ Err StairsLandingSupportPathGStep::regen(Element* element) {
 void StairsLandingSupportPathGStep::getNonBRepGeomPtrs(Arr<const GNode*>& nodes) const {
   nodes.clear();
   const auto* landing = as<StairsLanding>(getElement());
-  if (!landing) return dbgWarn(__FILE__, __LINE__, "No landing.");
+  if (!landing) return warn("No landing.");
   appendLoops(nodes, landing->getAllSupportPathCurveLoops());
   appendNode(nodes, landing->getUndersideSupportPathCurve());
 }

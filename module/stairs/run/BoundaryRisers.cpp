@@ -1,7 +1,7 @@
 #include "stairs/run/BoundaryRisers.h"
 
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
+#include "frame/Warn.h"
 #include "stairs/run/StairsRun.h"
 
 std::optional<PitchLine> PitchLine::through(const BoundaryRiserPoint& first, const BoundaryRiserPoint& last) {
@@ -15,7 +15,7 @@ Err generateBoundaryCurveRiserInfos(const StairsRun& run, int side, Arr<Boundary
   const bool left = side == 0;
   const StairsRunLayoutInfo& layout = run.getCompatibleCrvInfo();
   const BoundaryChain* boundary = left ? layout.getLeftBdryPtr() : layout.getRightBdryPtr();
-  const auto fail = [] { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No boundary curve."); };
+  const auto fail = [] { return warnAnd("No boundary curve."); };
   if (!boundary) return fail();
 
   const ControlledDocAccess access = run.getDocAccess();

@@ -1,6 +1,5 @@
 // How runs come into being.
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Command.h"
 #include "TolvaneDB/DocumentValidation.h"
@@ -28,7 +27,7 @@ using Justifications = StairsRunLocationPathJustification;
 static const char* const notBound = "The input locationPath is not a bound line.";
 static const char* const notStraight = "The input locationPath is not a valid location path line for straight run.";
 
-static StairsRun* fail(const char* text) { return dbgWarnAnd<StairsRun*>(nullptr, __FILE__, __LINE__, text); }
+static StairsRun* fail(const char* text) { return warnAnd<StairsRun*>(text, nullptr); }
 
 // -- The element
 
@@ -68,7 +67,7 @@ void StairsRun::makeRunPermanent(ADocument* pADoc) {
   if (auto* symbol = pADoc->get<StairsTriserSymbol>(getTriserSymId()))
     symbol->makePermanent(pADoc);
   else
-    dbgWarn(__FILE__, __LINE__, "no triser symbol");
+    warn("no triser symbol");
   if (const auto* stairs = pADoc->get<StairsElement>(getStairsId()))
     addToMultistoryStairsMembersIfNeeded(stairs->getMultistoryStairsId());
   // The steps that make its solids and supports have passed it over.

@@ -1,4 +1,5 @@
 #include "curves/CurveArrays.h"
+#include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
 
 #include "Lumora/CurveTools.h"
@@ -19,7 +20,7 @@ using Justifications = StairsRunLocationPathJustification;
 // -- Treads and risers
 
 bool StairsRunAndLandingUtils::roundRunLocationLine(GCurve* curve, double treadDepth) {
-  if (!curve || std::abs(treadDepth) <= almostZero) return dbgWarnAnd(false, __FILE__, __LINE__, "Bad arguments!");
+  if (!curve || std::abs(treadDepth) <= almostZero) return warnAnd("Bad arguments!", false);
   const int numTreads = std::max(1, RiserCount::whole(curve->approxLength(), treadDepth));
   curve->setEndParam(1, curve->getEndParam(0) + numTreads * treadDepth);
   return true;
@@ -35,7 +36,7 @@ double StairsRunAndLandingUtils::getAnglePerTread(double radius, double treadDep
 
 int StairsRunAndLandingUtils::computeRiserNumber(const GCurve* path, double treadDepth, bool beginsWithRiser,
                                                  bool endsWithRiser) {
-  if (!path || !DoubleValidation::isLength_(treadDepth)) return dbgWarnAnd(0, __FILE__, __LINE__, "Base argument!");
+  if (!path || !DoubleValidation::isLength_(treadDepth)) return warnAnd("Base argument!", 0);
   const auto* arc = as<GArc>(path);
   const auto* helix = as<GCylindricalHelix>(path);
   const bool isRound = arc || helix;
@@ -45,18 +46,18 @@ int StairsRunAndLandingUtils::computeRiserNumber(const GCurve* path, double trea
 }
 
 int StairsRunAndLandingUtils::getDesiredRiserNum(const StairsRun* run) {
-  if (!run) return dbgWarnAnd(0, __FILE__, __LINE__, "invalid stairs run");
+  if (!run) return warnAnd("invalid stairs run", 0);
   const StairsElement* stairs = run->getStairs();
-  if (!stairs) return dbgWarnAnd(0, __FILE__, __LINE__, "invalid stairs element");
+  if (!stairs) return warnAnd("invalid stairs element", 0);
   const double riserHeight = stairs->getActualRiserHeight();
   const int remaining = RiserCount::whole(stairs->getStairsTopElevation() - run->getBottomElevation(), riserHeight);
   return remaining > 1 ? remaining : RiserCount::whole(stairs->getStairsHeight(), riserHeight);
 }
 
 double StairsRunAndLandingUtils::getRunTotalLength(const StairsRun* run, const GCurve* curve) {
-  if (!run || !curve) return dbgWarnAnd(0., __FILE__, __LINE__, "invalid Run");
+  if (!run || !curve) return warnAnd("invalid Run", 0.);
   const auto* arc = as<GArc>(curve);
-  if (!arc && !as<GLine>(curve)) return dbgWarnAnd(0., __FILE__, __LINE__, "Unexpected curve type.");
+  if (!arc && !as<GLine>(curve)) return warnAnd("Unexpected curve type.", 0.);
   const int numRisers = getDesiredRiserNum(run);
   if (numRisers < 1) return 0;
   const double treadDepth = run->getActualTreadDepth();
@@ -68,21 +69,21 @@ double StairsRunAndLandingUtils::getHeightAtRiser(const Element* element, int ri
   if (const std::optional<double> height = getHeightAtRiserOfOlderStairs(element, riser)) return *height;
   const auto* component = as<StairsRunAndLanding>(element);
   return component ? component->getHeightAtRiserNew(riser)
-                   : dbgWarnAnd(-1., __FILE__, __LINE__, "Should be a legacy stairs element or new stairs component");
+                   : warnAnd("Should be a legacy stairs element or new stairs component", -1.);
 }
 
 // -- Centre line and width
 
 Owner<GCurve> StairsRunAndLandingUtils::computeRunBaseLine(const GCurve* locationLine, const StairsRun* run) {
   if (!run || (!as<GLine>(locationLine) && !as<GArc>(locationLine)))
-    return dbgWarn(__FILE__, __LINE__, "invalid run or curve type"), nullptr;
+    return warnAnd("invalid run or curve type", nullptr);
   const double offset = getRunLocationLineOffsetFromCenterLine(*run);
   return std::abs(offset) <= almostZero ? locationLine->copy() : locationLine->offset(-offset);
 }
 
 double StairsRunAndLandingUtils::getSpiralRunBaselineRadius(const StairsType* type, double radius,
                                                             Justification justification, bool clockwise) {
-  if (!type) return dbgWarnAnd(0., __FILE__, __LINE__, "Bad arguments: not a stairs type element!");
+  if (!type) return warnAnd("Bad arguments: not a stairs type element!", 0.);
   const bool onInside = justification == (clockwise ? Justifications::Right : Justifications::Left);
   const bool onOutside = justification == (clockwise ? Justifications::Left : Justifications::Right);
   return radius + (onInside - onOutside) * type->getMinRunWidth() / 2;
@@ -91,7 +92,7 @@ double StairsRunAndLandingUtils::getSpiralRunBaselineRadius(const StairsType* ty
 double StairsRunAndLandingUtils::getSpiralRunBaselineRadius(const ADocument* document, ElementId stairsId,
                                                             double radius, Justification justification,
                                                             bool clockwise) {
-  const auto fail = [](const char* text) { return dbgWarnAnd(0., __FILE__, __LINE__, text); };
+  const auto fail = [](const char* text) { return warnAnd(text, 0.); };
   if (!document || !stairsId.isValid()) return fail("Bad arguments!");
   const auto* stairs = document->get<StairsElement>(stairsId);
   if (!stairs) return fail("Bad arguments: not a stairs element!");
@@ -143,7 +144,7 @@ Err StairsRunAndLandingUtils::FilletStairsPath(const CurveLoop* path, double rad
     if (!arc) continue;
     const auto onBefore = before.projectPoint(arc->getEnd(0)), onAfter = after.projectPoint(arc->getEnd(1));
     if (!onBefore || !onAfter) {
-      dbgWarn(__FILE__, __LINE__, "Failed to project end point of arc to line");
+      warn("Failed to project end point of arc to line");
       continue;
     }
     if (!isInside(before, onBefore->param) || !isInside(after, onAfter->param)) continue;

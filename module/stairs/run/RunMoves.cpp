@@ -1,9 +1,9 @@
 // How a run moves and turns.
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Trf.h"
 #include "TolvaneDB/Command.h"
 #include "frame/AtomKinds.h"
+#include "frame/Warn.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/run/StairsCommonRunCell.h"
@@ -21,7 +21,7 @@ Err StairsRun::transform_(const Trf* trf, const MovePickPredicate& moved, Arr<At
     atoms->append(Atom(isSketchedRun() ? StairsComponentAtom::sketch : StairsComponentAtom::runPath, getId()));
     return ErrCode::ok;
   }
-  if (!trf) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Bad arguments");
+  if (!trf) return warnAnd("Bad arguments");
   if (trf->isIdentity()) return ErrCode::ok;
   if (!StairsUtils::ValidateTrfAndPostFailure(this, trf)) return ErrCode::failed;
 
@@ -40,7 +40,7 @@ Err StairsRun::transform_(const Trf* trf, const MovePickPredicate& moved, Arr<At
 // A mirrored run stays on the mirrored location path, which then lies on its other side.
 Err StairsRun::transformBasePath(const Trf& trf, bool mirrors) {
   StairsCommonRunCell* cell = getCommonRunCellFW();
-  if (!cell) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "failed to get the common run cell");
+  if (!cell) return warnAnd("failed to get the common run cell");
   const bool byLocationPath = mirrors && !isWinderRun();
   OwnerArr<GCurve> path = byLocationPath ? cell->getLocationPath() : OwnerArr<GCurve>();
   if (path.empty())

@@ -2,8 +2,8 @@
 
 #include "Orbisk/CurveLoop.h"
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Validation.h"
+#include "frame/Warn.h"
 #include "stairs/run/StairsRun.h"
 
 namespace {
@@ -20,7 +20,7 @@ double getRunLocationLineOffsetFromCenterLine(double runWidth, double leftString
   using Justification = StairsRunLocationPathJustification;
   checks(FUNCTION_ID).inEnum<Justification>(justification, "justification");
   if (!(runWidth > almostZero && leftStringerWidth > -almostZero && rightStringerWidth > -almostZero))
-    return dbgWarnAnd(0., __FILE__, __LINE__, "invalid run or stringer width");
+    return warnAnd("invalid run or stringer width", 0.);
   switch (justification) {
     case Justification::Left:
       return -runWidth / 2;
@@ -33,7 +33,7 @@ double getRunLocationLineOffsetFromCenterLine(double runWidth, double leftString
     case Justification::RightExterior:
       return runWidth / 2 + rightStringerWidth;
   }
-  return dbgWarnAnd(0., __FILE__, __LINE__, "Unknown location path justification.");
+  return warnAnd("Unknown location path justification.", 0.);
 }
 
 double getRunLocationLineOffsetFromCenterLine(const StairsRun& run) {
@@ -42,15 +42,14 @@ double getRunLocationLineOffsetFromCenterLine(const StairsRun& run) {
 }
 
 bool isSpiralRunCCW(const GCylindricalHelix* helix) {
-  if (!helix) return dbgWarnAnd(false, __FILE__, __LINE__, "Empty base helix?");
+  if (!helix) return warnAnd("Empty base helix?", false);
   const double upright = helix->getAxis().z;
-  if (!doublesAlmostEqual(std::abs(upright), 1)) dbgWarn(__FILE__, __LINE__, "Strange spiral run.");
+  if (!doublesAlmostEqual(std::abs(upright), 1)) warn("Strange spiral run.");
   return upright > 0;
 }
 
 Err offsetRunPath(OwnerArr<GCurve>& path, double offset) {
-  if (!DoubleValidation::isLength_(offset))
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Offset is out of range!");
+  if (!DoubleValidation::isLength_(offset)) return warnAnd("Offset is out of range!");
   if (std::abs(offset) <= almostZero || path.empty()) return ErrCode::ok;
   if (path.count() == 1)
     if (auto* spiral = as<GCylindricalHelix>(path[0].get())) return offsetSpiral(*spiral, offset);
@@ -58,7 +57,7 @@ Err offsetRunPath(OwnerArr<GCurve>& path, double offset) {
   CurveLoop moved;
   for (const auto& curve : path) {
     Owner<GCurve> copy = curve ? curve->offset(offset) : nullptr;
-    if (!copy) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "A curve of the run's path has no offset.");
+    if (!copy) return warnAnd("A curve of the run's path has no offset.");
     moved.append(std::move(copy));
   }
   if (path.count() > 1)

@@ -5,6 +5,7 @@
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
 #include "frame/PostFailure.h"
+#include "frame/Warn.h"
 #include "stairs/component/ComponentStep.h"
 #include "stairs/component/StairJoinUtils.h"
 #include "stairs/element/StairsElement.h"
@@ -34,10 +35,10 @@ Atom placementOf(const StairsRunAndLanding& component) {
 // How the component must move to lie at its neighbour as it did before.
 std::optional<Trf> findWayToNeighbour(const StairsRunAndLanding& component, ElementId neighbourId) {
   const auto* neighbour = component.getOther<StairsRunAndLanding>(neighbourId);
-  if (!neighbour) return dbgWarn(__FILE__, __LINE__, "cannot get the driving component"), std::nullopt;
+  if (!neighbour) return warnAnd("cannot get the driving component", std::nullopt);
   Trf trf;
   if (StairJoinUtils::computerLoigcalJoinLineRefTrf(&component, neighbour, &trf) != ErrCode::ok)
-    return dbgWarn(__FILE__, __LINE__, "failed to get the transform between joining component"), std::nullopt;
+    return warnAnd("failed to get the transform between joining component", std::nullopt);
   return trf;
 }
 
@@ -79,7 +80,7 @@ class AdjustEndOfRunLocationPathStep : public RunStep {
   }
   void work(StairsRun& run) override {
     StairsCommonRunCell* cell = run.getCommonRunCellFW();
-    if (!cell) return dbgWarn(__FILE__, __LINE__, "expect a run cell");
+    if (!cell) return warn("expect a run cell");
     traced(run, [&] { cell->adjustBasePathForElevationChanged(movesStart()); });
   }
 };
@@ -125,7 +126,7 @@ class AdjustRunLocationPathByStairsTreadDepthStep : public RunStep {
 
   void work(StairsRun& run) override {
     StairsCommonRunCell* cell = run.getCommonRunCellFW();
-    if (!cell) return dbgWarn(__FILE__, __LINE__, "it should be a common run");
+    if (!cell) return warn("it should be a common run");
     const std::optional<Trf> trf = m_neighbour.isValid() ? findWayToNeighbour(run, m_neighbour) : Trf();
     if (!trf) return;
     traced(run, [&] {
@@ -168,7 +169,7 @@ class MoveCommonRunByJoinComponentStep : public RunStep {
 
  protected:
   void work(StairsRun& run) override {
-    if (run.isSketchedRun()) return dbgWarn(__FILE__, __LINE__, "it should be a common run");
+    if (run.isSketchedRun()) return warn("it should be a common run");
     if (const auto trf = findWayToNeighbour(run, m_neighbour)) traced(run, [&] { run.transform_(&*trf, {}, nullptr); });
   }
 
@@ -185,7 +186,7 @@ class MoveSketchedComponentByJoinComponentStep : public ComponentStep {
 
  protected:
   void work(StairsRunAndLanding& component) override {
-    if (!component.getSketchId().isValid()) return dbgWarn(__FILE__, __LINE__, "it should be a sketched component");
+    if (!component.getSketchId().isValid()) return warn("it should be a sketched component");
     if (const auto trf = findWayToNeighbour(component, m_neighbour))
       traced(component, [&] { moveSketchedComponent(component, *trf); });
   }
@@ -251,11 +252,9 @@ class UpdateBaseLineWithLocationLineRegenStep : public RunStep {
                                                                            : 0;
     if (std::abs(offset) > almostZero) {
       StairsCommonRunCell* cell = run.getCommonRunCellFW();
-      if (offsetRunPath(cell->getBasePathFW(), offset) != ErrCode::ok)
-        return dbgWarn(__FILE__, __LINE__, "Base path calculation failed.");
+      if (offsetRunPath(cell->getBasePathFW(), offset) != ErrCode::ok) return warn("Base path calculation failed.");
       // The path has moved, so the widths are taken over in any case.
-      if (cell->adjustFreeEnd(true) != ErrCode::ok)
-        dbgWarn(__FILE__, __LINE__, "Adjust the base path to the suitable length failed.");
+      if (cell->adjustFreeEnd(true) != ErrCode::ok) warn("Adjust the base path to the suitable length failed.");
     }
     if (std::abs(left) > almostZero || std::abs(right) > almostZero) run.syncStringerWidth();
     if (run.isWinderRun()) run.getWinderRunCellFW()->fitLegsToTreads();
@@ -273,7 +272,7 @@ class StairsRunUpdateLayoutRegenStep : public RunStep {
 
   void getOrderOnlyParents(const ControlledDocAccess& access, Arr<Atom>& parents) const override {
     const auto* run = as<StairsRun>(access.getElement(getAtom().id));
-    if (!run) return dbgWarn(__FILE__, __LINE__, "invalid run");
+    if (!run) return warn("invalid run");
     if (run->getStairs()) parents.append(Atom(StairsAtom::fittedToTreadDepth, run->getStairsId()));
   }
 

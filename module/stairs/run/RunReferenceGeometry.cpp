@@ -2,8 +2,8 @@
 #include "Lumora/Annotations.h"
 #include "Orbisk/Geometry.h"
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "curves/CurveLoopUtils.h"
+#include "frame/Warn.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/run/StairsCommonRunCell.h"
@@ -173,8 +173,7 @@ Err StairsRun::getCompleteBdryCurves(Owner<CurveLoop>* pCompleteBoundary) const 
   Owner<CurveLoop> left, right, first, last;
   getLeftAndRightBndryCurves(left, right);
   getFirstAndLastRiserCuves(&first, &last);
-  if (!left || !right || !first || !last)
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Failed to get run boundary curves");
+  if (!left || !right || !first || !last) return warnAnd("Failed to get run boundary curves");
   left->flip();
   last->flip();
   auto outline = makeOwner<CurveLoop>();
@@ -212,7 +211,7 @@ Owner<CurveLoop> StairsRun::getStairsPath() const {
 }
 
 Arr<const GCurve*> StairsRun::getCommonRun2DBoundaryCurveRefs(bool left) const {
-  const auto fail = [](const AString& text) { return dbgWarn(__FILE__, __LINE__, text), Arr<const GCurve*>(); };
+  const auto fail = [](const AString& text) { return warnAnd(text, Arr<const GCurve*>()); };
   if (!isCommonRun()) return fail("The method should be called against common run only.");
   const CurveLoop* boundary = left ? getLeftBoundary2D() : getRightBoundary2D();
   if (!boundary) return fail("Run has no left/right boundary curve, it's unexpected!");
@@ -220,7 +219,7 @@ Arr<const GCurve*> StairsRun::getCommonRun2DBoundaryCurveRefs(bool left) const {
   Arr<const GCurve*> curves;
   for (const auto& curve : boundary->getCurveArray())
     if (!curve)
-      dbgWarn(__FILE__, __LINE__, "The run has empty boundary curve.");
+      warn("The run has empty boundary curve.");
     else if (curve->curveType() == wanted)
       curves.append(curve.get());
   bool isLShaped = false;
@@ -234,7 +233,7 @@ Arr<const GCurve*> StairsRun::getCommonRun2DBoundaryCurveRefs(bool left) const {
 Err StairsRun::computePartOfStairsLoop(const CurveLoop* loop, const GeomGenerator* generator, bool takeLeft,
                                        const crs::Map<ElementId, bool>& takeFront, bool takeRight, bool takeBack, int,
                                        Arr<bool>& wanted, Arr<ElementId>* components) const {
-  const auto fail = [](const char* text) { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, text); };
+  const auto fail = [](const char* text) { return warnAnd(text); };
   if (!loop || !generator) return fail("Invalid input.");
   const bool* front = takeFront.lookup(getId());
   if (!front) return fail("where is the run?");

@@ -1,7 +1,6 @@
 // How a run takes part in regeneration and deletion.
 #include "Lumora/Annotations.h"
 #include "Orbisk/Geometry.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/StyleSettings.h"
@@ -9,6 +8,7 @@
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
 #include "frame/TypeKind.h"
+#include "frame/Warn.h"
 #include "layout/StairsCurveTagAllocator.h"
 #include "stairs/component/ComponentRegenSteps.h"
 #include "stairs/element/StairsElement.h"
@@ -26,7 +26,7 @@ using EndTypes = StairsComponentLogicJoinEndType;
 
 void StairsRun::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
   const StairsElement* stairs = getStairs();
-  if (!stairs) return dbgWarn(__FILE__, __LINE__, "Where is the stairs?");
+  if (!stairs) return warn("Where is the stairs?");
   const ElementId id = getId(), stairsId = stairs->getId();
   const auto parameter = [](ElementId element, std::int64_t which) {
     return Atom(AtomKind::parameter, element, which);
@@ -139,7 +139,7 @@ void StairsRun::offerRiserShifts(RegenStepRepository& repository) const {
   getPrevAndNextComponentIds(nullptr, &nextIds);
   if (nextIds.empty()) return;
   const auto* next = getOther<StairsRunAndLanding>(nextIds.front());
-  if (!next) return dbgWarn(__FILE__, __LINE__, "error happen");
+  if (!next) return warn("error happen");
   const RiserShift shift{getId(), m_topRiserIndex - next->getBaseRiserIndex()};
 
   StairsLogicJoinArray joins;

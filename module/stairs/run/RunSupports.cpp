@@ -2,9 +2,9 @@
 // geometry steps name these curves by histories.
 #include "Lumora/Pick.h"
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/GeomStep.h"
 #include "curves/CurveHistTypes.h"
+#include "frame/Warn.h"
 #include "stairs/editing/Handles.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
@@ -51,7 +51,7 @@ std::optional<int> StairsRun::getSupportSideIndex(int tag) const {
 }
 
 int StairsRun::getAdjacentSupportGeomRefTag(int tag, int end) const {
-  if (tag < 0) return dbgWarnAnd(-1, __FILE__, __LINE__, "Invalid input.");
+  if (tag < 0) return warnAnd("Invalid input.", -1);
   const auto getNeighbour = [&](int historyType) {
     CurveHist history;
     const GeomStep* step = findStepOfCurve(*this, tag, historyType, history);
@@ -62,8 +62,8 @@ int StairsRun::getAdjacentSupportGeomRefTag(int tag, int end) const {
 }
 
 Err StairsRun::getSupportPathCrvOverride_(int tag, int* slopeType, double* shift) const {
-  const auto fail = [](const char* text) { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, text); };
-  if (tag < 0) return dbgWarnAnd(ErrCode::badArgument, __FILE__, __LINE__, "Invalid input.");
+  const auto fail = [](const char* text) { return warnAnd(text); };
+  if (tag < 0) return warnAnd("Invalid input.", ErrCode::badArgument);
   if (!isSketchedRun()) return ErrCode::ok;
   CurveHist history;
   if (!findStepOfCurve(*this, tag, CurveHistType::runSupportPath, history))
@@ -137,7 +137,7 @@ Options::Enum StairsRun::getNumberSystemReferenceOption(const Pick& reference) c
 // Tags of copies wrap around: the graphics tag of a component times the factor is more than an int holds.
 std::optional<std::uint32_t> StairsRun::getTagShiftOnLevel(ElementId level) const {
   const auto* stairs = getOther<StairsElement>(getStairsId());
-  if (!stairs) return dbgWarn(__FILE__, __LINE__, "Where is the stairs?"), std::nullopt;
+  if (!stairs) return warnAnd("Where is the stairs?", std::nullopt);
   const int tag = stairs->getComponentGInstanceTag(stairs->getGTagOfInstanceOnLevel(level), getId());
   return static_cast<std::uint32_t>(tag) * 1000u;
 }

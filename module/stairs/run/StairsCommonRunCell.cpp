@@ -5,7 +5,6 @@
 #include "Orbisk/Face.h"
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/DebugModes.h"
 #include "Tarvek/ParameterValue.h"
 #include "Tarvek/Vectors.h"
@@ -66,16 +65,13 @@ void StairsCommonRunCell::setBasePath(const GCurve* pBaseCurve) {
 
 Err StairsCommonRunCell::adjustBasePath(bool matchElevation, bool moveStart, bool moveEnd) {
   const StairsRun* run = getStairsRun();
-  if (!run) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the stairs run?");
+  if (!run) return warnAnd("Where is the stairs run?");
   if (run->isDummy() || run->isUnderCreation()) return ErrCode::ok;
   if (m_baseLines.count() != 1) return ErrCode::failed;
   const auto* old = as<GLine>(m_baseLines[0].get());
-  if (!old)
-    return m_baseLines[0] ? ErrCode::failed
-                          : dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the base path?");
+  if (!old) return m_baseLines[0] ? ErrCode::failed : warnAnd("Where is the base path?");
   const auto [start, end] = old->getEnds();
-  if (!doublesAlmostEqual(start.z, end.z))
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Run base line is supposed to be horizontal.");
+  if (!doublesAlmostEqual(start.z, end.z)) return warnAnd("Run base line is supposed to be horizontal.");
 
   const StairsElement* stairs = run->getStairs();
   const double wanted = stairs ? run->getActualNumberOfTreads() * stairs->getActualTreadDepth() : 0;
@@ -90,8 +86,7 @@ Err StairsCommonRunCell::adjustBasePath(bool matchElevation, bool moveStart, boo
   if (const double bottom = run->getBottomElevation(); matchElevation && !doublesAlmostEqual(start.z, bottom))
     static_cast<GLine&>(*getBasePathFW()[0])
         .setEnds(atHeight(old->getEnd(0), bottom), atHeight(old->getEnd(1), bottom));
-  if (!doublesAlmostEqual(old->approxLength(), wanted))
-    dbgWarn(__FILE__, __LINE__, "Self-check failed after adjusting base path.");
+  if (!doublesAlmostEqual(old->approxLength(), wanted)) warn("Self-check failed after adjusting base path.");
   return ErrCode::ok;
 }
 
@@ -100,17 +95,15 @@ Err StairsCommonRunCell::adjustFreeEnd(bool matchElevation) {
   return adjustBasePath(matchElevation, movesStart, !movesStart);
 }
 
-Err StairsCommonRunCell::adjustBasePathForElevationChanged(bool) {
-  return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "should be overrided");
-}
+Err StairsCommonRunCell::adjustBasePathForElevationChanged(bool) { return warnAnd("should be overrided", ErrCode::ok); }
 
 std::optional<Trf> StairsCommonRunCell::fitBasePathToTreads(OwnerArr<GCurve>, int, int, double) {
-  return dbgWarn(__FILE__, __LINE__, "unknow run cell"), std::nullopt;
+  return warnAnd("unknow run cell", std::nullopt);
 }
 
 Err StairsCommonRunCell::genericTrfImpl(const Pick*, const MovePickPredicate&, const TrfInfo&, Arr<Atom>*) {
   constexpr Err notOverridden = 87;
-  return dbgWarnAnd(notOverridden, __FILE__, __LINE__, "The base function should not be called and reached!");
+  return warnAnd("The base function should not be called and reached!", notOverridden);
 }
 
 // -- What the kinds of runs share
@@ -185,7 +178,7 @@ Err StairsCommonRunCell::pullAgainstLanding(const StairsLogicJoin& join, int end
 OwnerArr<GCurve> StairsCommonRunCell::getLocationPathInternal(Justification justification) const {
   checks(FUNCTION_ID).inEnum<Justifications>(justification, "justification");
   const StairsRun* run = getStairsRun();
-  if (!run) return dbgWarn(__FILE__, __LINE__, "Where is the stairs run?"), OwnerArr<GCurve>();
+  if (!run) return warnAnd("Where is the stairs run?", OwnerArr<GCurve>());
   OwnerArr<GCurve> path = copyCurves(m_baseLines);
   if (offsetRunPath(path, getLocationPathOffset(*run, justification)) != ErrCode::ok) path.clear();
   return path;
@@ -198,7 +191,7 @@ Err StairsCommonRunCell::setBasePathBySettingLocationPath(const OwnerArr<GCurve>
     const StairsRun* run = getStairsRun();
     checks(FUNCTION_ID).notNull(run, "run");
     if (offsetRunPath(path, -getLocationPathOffset(*run, m_locationPathJustification)) != ErrCode::ok)
-      return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Failed to calculate location path by offset base line!");
+      return warnAnd("Failed to calculate location path by offset base line!");
   }
   getBasePathFW() = std::move(path);
   return ErrCode::ok;
@@ -215,7 +208,7 @@ void StairsCommonRunCell::flipLocationPathJustification() {
   constexpr Justification flipped[] = {Justifications::Right, Justifications::Center, Justifications::Left,
                                        Justifications::RightExterior, Justifications::LeftExterior};
   if (!Enum::isValid<Justifications>(m_locationPathJustification))
-    return dbgWarn(__FILE__, __LINE__, "Unknown run location path justification");
+    return warn("Unknown run location path justification");
   setLocationPathJustification(flipped[m_locationPathJustification]);
 }
 
@@ -230,7 +223,7 @@ Err StairsCommonRunCell::turnOntoLocationPath(const OwnerArr<GCurve>& locationPa
 
 void StairsCommonRunCell::flip() {
   OwnerArr<GCurve> path = getLocationPath();
-  if (path.empty()) return dbgWarn(__FILE__, __LINE__, "Cannot get location path.");
+  if (path.empty()) return warn("Cannot get location path.");
   reverseCurves(path);
   turnOntoLocationPath(path);
 }
@@ -248,7 +241,7 @@ void StairsCommonRunCell::getCurvesForAutomaticLanding(EndType end, Owner<GCurve
 }
 
 Err StairsCommonRunCell::getDataForRunWidthDimCreation_(int& curveId, int* endIndexes, Owner<GLine>* line) const {
-  const auto fail = [](const char* text) { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, text); };
+  const auto fail = [](const char* text) { return warnAnd(text); };
   const StairsRun* run = getStairsRun();
   if (!run) return fail("Where is the stairs run?");
   const Arr<const CurveLoop*> nosings = run->getOrderedNosingCurvesRef();

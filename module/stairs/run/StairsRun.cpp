@@ -5,12 +5,12 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/ADumpContext.h"
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Command.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
+#include "frame/Warn.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
@@ -64,7 +64,7 @@ StairsRun::StairsRun(const ControlledDocAccess& access, ElementId stairsId) : St
   if (stairsId.isValid())
     addGeomSteps();
   else
-    dbgWarn(__FILE__, __LINE__, "Run exists without host!");
+    warn("Run exists without host!");
 }
 
 StairsRun::~StairsRun() = default;
@@ -114,7 +114,7 @@ bool StairsRun::isWinderRun(bool* isLShaped) const {
   if (const StairsCommonRunCell* cell = getCommonRunCell(); cell && isLShaped) {
     const int numLegs = cell->getBasePath().count();
     *isLShaped = numLegs == 2;
-    if (numLegs != 2 && numLegs != 3) dbgWarn(__FILE__, __LINE__, "Unexpected number of curves in base path");
+    if (numLegs != 2 && numLegs != 3) warn("Unexpected number of curves in base path");
   }
   return true;
 }
@@ -143,12 +143,12 @@ bool StairsRun::isValidTypeImpl(const ARuntimeClass* type) const { return Stairs
 
 const StairsRunType* StairsRun::getStairsRunType() const {
   const auto* type = getOther<StairsRunType>(getTypeId());
-  return type ? type : dbgWarnAnd<const StairsRunType*>(nullptr, __FILE__, __LINE__, "stairs run type is gone?");
+  return type ? type : warnAnd<const StairsRunType*>("stairs run type is gone?", nullptr);
 }
 
 ElementId StairsRun::getFillerMaterialId() const {
   const auto* type = getOther<StairsRunType>(getTypeId());
-  return type ? type->getRunMaterialId() : dbgWarnAnd(invalidElementId, __FILE__, __LINE__, "No run type.");
+  return type ? type->getRunMaterialId() : warnAnd("No run type.", invalidElementId);
 }
 
 // -- Elevations
@@ -207,8 +207,7 @@ int StairsRun::moveToRiserLine(bool isTop, double elevation, double& stored, int
 
 double StairsRun::getActualHeight() const {
   const int numRisers = getNumberOfTreads() + m_beginWithRiser - !m_endWithRiser;
-  return numRisers < 0 ? dbgWarnAnd(0., __FILE__, __LINE__, "something wrong with the stairs tread")
-                       : numRisers * getActualRiserHeight();
+  return numRisers < 0 ? warnAnd("something wrong with the stairs tread", 0.) : numRisers * getActualRiserHeight();
 }
 
 double StairsRun::getMinimalHeight() const { return (m_beginWithRiser + m_endWithRiser) * getActualRiserHeight(); }
@@ -313,14 +312,13 @@ bool StairsRun::checksRunWidth(double width) const {
 
 double StairsRun::getStringerWidthFromStairsType(bool left) const {
   const StairsType* type = getStairsType();
-  if (!type) return dbgWarnAnd(0., __FILE__, __LINE__, "Fail to get stairs types");
+  if (!type) return warnAnd("Fail to get stairs types", 0.);
   if ((left ? type->getLeftSupportStyle() : type->getRightSupportStyle()) != StairsSupportStyle::Stringer) return 0;
   const auto* support =
       getOther<StairsSupportType>(left ? type->getLeftSideSupportTypeId() : type->getRightSideSupportTypeId());
   return support
              ? support->getWidth()
-             : dbgWarnAnd(0., __FILE__, __LINE__,
-                          left ? "Fail to get run left side support type" : "Fail to get run right side support type");
+             : warnAnd(left ? "Fail to get run left side support type" : "Fail to get run right side support type", 0.);
 }
 
 void StairsRun::syncStringerWidth() {
@@ -344,12 +342,11 @@ static void dumpHelix(const GCylindricalHelix& helix) {
   const auto show = [](const char* name, const XYZ& v) {
     return AString::format("%s = {%3f, %3f, %3f};\n", name, v.x, v.y, v.z);
   };
-  dbgWarn(__FILE__, __LINE__,
-          AString::format("%s %s %s %s %s %s %s", AString::format("pitch = %3f;\n", helix.getPitchOver2PI() * twoPi),
-                          AString::format("RightHanded = %s;\n", helix.getPitchOver2PI() > 0 ? "Yes" : "No"),
-                          AString::format("End0 = %3f, End1 = %3f; \n", helix.getEndParam(0), helix.getEndParam(1)),
-                          show("xVec", x), show("yVec", y), show("zVec", axis), show("bVec", base)),
-          5);
+  warn(AString::format("%s %s %s %s %s %s %s", AString::format("pitch = %3f;\n", helix.getPitchOver2PI() * twoPi),
+                       AString::format("RightHanded = %s;\n", helix.getPitchOver2PI() > 0 ? "Yes" : "No"),
+                       AString::format("End0 = %3f, End1 = %3f; \n", helix.getEndParam(0), helix.getEndParam(1)),
+                       show("xVec", x), show("yVec", y), show("zVec", axis), show("bVec", base)),
+       5);
 }
 
 void StairsRun::dump(ADumpContext& context) const {

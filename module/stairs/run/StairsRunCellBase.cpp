@@ -5,7 +5,6 @@
 #include "Orbisk/GeomGenerator.h"
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "curves/CurveHistTypes.h"
 #include "frame/Warn.h"
 #include "stairs/run/StairsRun.h"
@@ -17,9 +16,7 @@ static constexpr const char* mustOverride = "Derived run cell should override th
 const StairsRun* StairsRunCellBase::getStairsRun() const { return as<StairsRun>(getElement()); }
 StairsRun* StairsRunCellBase::getStairsRunFW() { return as<StairsRun>(getElement()); }
 
-Err StairsRunCellBase::generateLayoutOrGetParents(Arr<Atom>*) {
-  return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, mustOverride);
-}
+Err StairsRunCellBase::generateLayoutOrGetParents(Arr<Atom>*) { return warnAnd(mustOverride, ErrCode::ok); }
 
 Err StairsRunCellBase::createSelfDims(ADocument*, const Pick&, ElementId, int, const DBView*, OwnerArr<Dimension>*,
                                       Arr<ElementId>*) const {
@@ -34,7 +31,7 @@ Err StairsRunCellBase::getDataForRunWidthDimCreation(int* pGeomTag, int* subTags
 }
 
 Err StairsRunCellBase::getDataForRunWidthDimCreation_(int&, int*, Owner<GLine>*) const {
-  return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, mustOverride);
+  return warnAnd(mustOverride, ErrCode::ok);
 }
 
 Err StairsRunCellBase::generateRunSupportPathCurveLoopOneSide(int, Owner<CurveLoop>&) const { return ErrCode::ok; }
@@ -46,15 +43,15 @@ Err StairsRunCellBase::generateRunSupportPathCurveLoops(Owner<CurveLoop>& left, 
 }
 
 Err StairsRunCellBase::generateMiddleSupportPathLoop(GeomGenerator&, int, int, Owner<CurveLoop>&) const {
-  return dbgWarnAnd(ErrCode::notApplicable, __FILE__, __LINE__, "Should call derived class's override.", 5);
+  return warnAnd("Should call derived class's override.", ErrCode::notApplicable, 5);
 }
 
 Arr<const GCurve*> StairsRunCellBase::getStairsPath() const { return {}; }
 
-void StairsRunCellBase::flip() { dbgWarn(__FILE__, __LINE__, mustOverride, 5); }
+void StairsRunCellBase::flip() { warn(mustOverride, 5); }
 
 void StairsRunCellBase::getCurvesForAutomaticLanding(EndType, Owner<GCurve>&, Owner<GCurve>&, Owner<GCurve>&) const {
-  dbgWarn(__FILE__, __LINE__, mustOverride, 5);
+  warn(mustOverride, 5);
 }
 
 Err StairsRunCellBase::appendMiddleSupportCurve(GeomGenerator& generator, int index, Owner<GCurve> curve,

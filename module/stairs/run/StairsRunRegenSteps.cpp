@@ -9,6 +9,7 @@
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
 #include "frame/PostFailure.h"
+#include "frame/Warn.h"
 #include "stairs/component/ComponentStep.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/landing/StairsLanding.h"
@@ -38,9 +39,9 @@ class AdjustRunBottomElevationByStairsElevationsStep : public RunStep {
 
   void getOrderOnlyParents(const ControlledDocAccess& access, Arr<Atom>& parents) const override {
     const auto* run = as<StairsRun>(access.getElement(getAtom().id));
-    if (!run) return dbgWarn(__FILE__, __LINE__, "Failed to get run.");
+    if (!run) return warn("Failed to get run.");
     const StairsElement* stairs = run->getStairs();
-    if (!stairs) return dbgWarn(__FILE__, __LINE__, "Failed to get stairs.");
+    if (!stairs) return warn("Failed to get stairs.");
     const ElementId multistory = stairs->getMultistoryStairsId();
     if (multistory.isValid()) parents.append(Atom(MultistoryStairsAtom::memberElevations, multistory));
   }
@@ -48,7 +49,7 @@ class AdjustRunBottomElevationByStairsElevationsStep : public RunStep {
  protected:
   void addParents(const StairsRun& run, Arr<Atom>& parents) const override {
     const StairsElement* stairs = run.getStairs();
-    if (!stairs) return dbgWarn(__FILE__, __LINE__, "failed get stairs");
+    if (!stairs) return warn("failed get stairs");
     stairs->appendRiserElevationAtoms(parents);
   }
   void work(StairsRun& run) override {
@@ -80,7 +81,7 @@ const StairsLanding* landingAt(const StairsRun& run, StairsRun::EndType end) {
     if (landing) return landing;
     break;
   }
-  return dbgWarnAnd<const StairsLanding*>(nullptr, __FILE__, __LINE__, "failed to get the joining landing");
+  return warnAnd<const StairsLanding*>("failed to get the joining landing", nullptr);
 }
 
 class AdjustBaseElevationByJoiningLandingStep : public RunStep {
@@ -96,7 +97,7 @@ class AdjustBaseElevationByJoiningLandingStep : public RunStep {
     // Both may have followed the riser lines of the stairs already, and the top not yet.
     if (doublesAlmostEqual(elevation, run.getBottomElevation())) return;
     if (elevation <= run.getTopElevation() - almostZero) return traced(run, [&] { run.setBottomElevation(elevation); });
-    dbgWarn(__FILE__, __LINE__, "run's bottom elevation is higher than top.");
+    warn("run's bottom elevation is higher than top.");
     auto failure = makeOwner<FailureMessage>(AscendraFailures::IntermediateLandingHigherThanTopRunFailure, run.getId());
     failure->addResolution(FailureResolutionType::DeleteElements, makeOwner<DeleteElements>(run.getId()));
     run.getDocument()->postFailure(std::move(failure));

@@ -2,7 +2,6 @@
 
 #include "Corvast/MaterialElem.h"
 #include "Tarvek/ADumpContext.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/NamingHelper.h"
 #include "TolvaneDB/SymbolIdMgr.h"
 #include "TolvaneDB/SymbolIdMgrTable.h"
@@ -10,6 +9,7 @@
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "frame/DocumentTypes.h"
 #include "frame/HiddenParameters.h"
+#include "frame/Warn.h"
 #include "stairs/element/StairsUtils.h"
 
 RUNTIME_CLASS_IMPL(StairsRunType, 4, propertyTable().storedFields())
@@ -198,7 +198,7 @@ bool StairsRunType::isValidRiserProfile(ElementId id) const {
 bool StairsRunType::checkSanity() const {
   const bool isKnown = m_undersideSurfaceType == StairsUndersideSurfaceType::Stepped ||
                        m_undersideSurfaceType == StairsUndersideSurfaceType::Smooth;
-  return isKnown || dbgWarnAnd(false, __FILE__, __LINE__, "Sanity checking failed.");
+  return isKnown || warnAnd("Sanity checking failed.", false);
 }
 
 // -- Creation
@@ -218,7 +218,7 @@ void StairsRunType::addDefaultStairsRunTypes(ADocument* pADoc) {
 }
 
 void StairsRunType::addDefaultStairsRunTypes_(ADocument* document) {
-  if (!document) return dbgWarn(__FILE__, __LINE__, "Null parameter.");
+  if (!document) return warn("Null parameter.");
   if (!trackTypes(document, TypeKinds::run)) return;
 
   const struct {
@@ -227,7 +227,7 @@ void StairsRunType::addDefaultStairsRunTypes_(ADocument* document) {
   } defaults[] = {{"Monolithic Run", true}, {"Wood Run", false}};
   for (const auto& [name, isMonolithic] : defaults) {
     StairsRunType* type = create_(document);
-    if (!type) return dbgWarn(__FILE__, __LINE__, "Cannot create default stairs type.");
+    if (!type) return warn("Cannot create default stairs type.");
     type->postDocAdd();
     type->setHasMonolithicSupport(isMonolithic);
     type->setStructuralDepth(0.5);

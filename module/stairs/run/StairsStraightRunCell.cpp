@@ -2,10 +2,10 @@
 
 #include "Orbisk/CurveLoop.h"
 #include "Tarvek/ADDTable.h"
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 #include "frame/AscendraFailures.h"
 #include "frame/PostFailure.h"
+#include "frame/Warn.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/run/BoundaryRisers.h"
 #include "stairs/run/StairsRun.h"
@@ -14,7 +14,7 @@ RUNTIME_CLASS_IMPL(StairsStraightRunCell, 1)
 
 namespace {
 const GLine* onlyLineOf(const OwnerArr<GCurve>& path) {
-  const auto fail = [](const char* text) { return dbgWarnAnd<const GLine*>(nullptr, __FILE__, __LINE__, text); };
+  const auto fail = [](const char* text) { return warnAnd<const GLine*>(text, nullptr); };
   if (path.count() != 1) return fail("should be exactly one line in the baselines!");
   const auto* line = as<GLine>(path[0].get());
   return line ? line : fail("the base line should be a GLine!");
@@ -54,8 +54,8 @@ Err StairsStraightRunCell::generateLayoutOrGetParents(Arr<Atom>* parents) {
 // -- Support paths
 
 Err StairsStraightRunCell::generateRunSupportPathCurveLoopOneSide(int side, Owner<CurveLoop>& loop) const {
-  const auto fail = [](const char* text) { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, text); };
-  if (side != 0 && side != 1) return dbgWarnAnd(ErrCode::badArgument, __FILE__, __LINE__, "Invalid input.");
+  const auto fail = [](const char* text) { return warnAnd(text); };
+  if (side != 0 && side != 1) return warnAnd("Invalid input.", ErrCode::badArgument);
   const StairsRun* run = getStairsRun();
   if (!run) return fail("No run element.");
   Arr<BoundaryCurveRiserInfo> boundary;
@@ -77,7 +77,7 @@ Err StairsStraightRunCell::generateRunSupportPathCurveLoopOneSide(int side, Owne
 
 Err StairsStraightRunCell::generateMiddleSupportPathLoop(GeomGenerator& generator, int count, int index,
                                                          Owner<CurveLoop>& loop) const {
-  const auto fail = [](const char* text) { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, text); };
+  const auto fail = [](const char* text) { return warnAnd(text); };
   const StairsRun* run = getStairsRun();
   if (!run) return fail("No run element.");
   const OwnerArr<CurveLoop>& sides = run->getAllSupportPathCurveLoops();
@@ -97,16 +97,15 @@ Err StairsStraightRunCell::generateMiddleSupportPathLoop(GeomGenerator& generato
 
 Err StairsStraightRunCell::adjustBasePathForElevationChanged(bool keepEnd) {
   const StairsRun* run = getStairsRun();
-  if (!run) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "should not happen");
-  if (getBasePath().count() != 1)
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "expect one line in the location path");
+  if (!run) return warnAnd("should not happen");
+  if (getBasePath().count() != 1) return warnAnd("expect one line in the location path");
   const double depth = run->getActualTreadDepth(), length = run->getActualNumberOfTreads() * depth;
   if (depth - almostZero > length) {
     postFailure(*run, AscendraFailures::HeightOfRunIsTooSmall);
     return ErrCode::failed;
   }
   const auto* line = as<GLine>(getBasePath()[0].get());
-  if (!line) return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "it should be a line");
+  if (!line) return warnAnd("it should be a line", ErrCode::ok);
   if (!doublesAlmostEqual(line->approxLength(), length)) {
     GLine fitted(*line);
     fitted.extendEnd(keepEnd ? 0 : 1, length - line->approxLength());
@@ -119,7 +118,7 @@ Err StairsStraightRunCell::adjustBasePathForElevationChanged(bool keepEnd) {
 std::optional<Trf> StairsStraightRunCell::fitBasePathToTreads(OwnerArr<GCurve> path, int movingEnd, int numTreads,
                                                               double treadDepth) {
   auto* line = path.count() == 1 ? as<GLine>(path[0].get()) : nullptr;
-  if (!line) return dbgWarn(__FILE__, __LINE__, "error in the location path"), std::nullopt;
+  if (!line) return warnAnd("error in the location path", std::nullopt);
   const XYZ before = line->getEnd(movingEnd);
   line->extendEnd(movingEnd, numTreads * treadDepth - line->approxLength());
   Trf shift;

@@ -1,16 +1,16 @@
 // What happens when the user drags one of the reference faces of a straight run.
 #include "Lumora/Pick.h"
 #include "Orbisk/Face.h"
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/TrfInfo.h"
 #include "Tarvek/Vectors.h"
+#include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/editing/Handles.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsStraightRunCell.h"
 
-static Err failDrag(const char* text) { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, text); }
+static Err failDrag(const char* text) { return warnAnd(text); }
 
 Err StairsStraightRunCell::genericTrfImpl(const Pick* pick, const MovePickPredicate&, const TrfInfo& info, Arr<Atom>*) {
   const StairsRun* run = getStairsRun();

@@ -1,7 +1,7 @@
+#include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
 
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/landing/StairsLandingType.h"
 #include "stairs/run/StairsRun.h"
@@ -48,7 +48,7 @@ bool StairsRunAndLandingUtils::isCompRun(const ControlledConstDocAccess& access,
 void StairsRunAndLandingUtils::isComponentStartOrEndWithTread(const ControlledConstDocAccess& access, ElementId id,
                                                               bool* begins, bool* ends) {
   const StairsRunAndLanding* component = componentOf(access, id);
-  if (!component) return dbgWarn(__FILE__, __LINE__, "No component provided.");
+  if (!component) return warn("No component provided.");
   assignOutput(begins, beginsWithTread(*component));
   assignOutput(ends, endsWithTread(*component));
 }
@@ -56,14 +56,14 @@ void StairsRunAndLandingUtils::isComponentStartOrEndWithTread(const ControlledCo
 void StairsRunAndLandingUtils::hasPrevAndNextComp(const ControlledConstDocAccess& access, ElementId id,
                                                   bool* hasPrevious, bool* hasNext) {
   const StairsRunAndLanding* component = componentOf(access, id);
-  if (!component) return dbgWarn(__FILE__, __LINE__, "pComp is gone.");
+  if (!component) return warn("pComp is gone.");
   const Neighbours neighbours(*component);
   assignOutput(hasPrevious, !neighbours.previous.empty());
   assignOutput(hasNext, !neighbours.next.empty());
 }
 
 bool StairsRunAndLandingUtils::canJoinTriserBetweenElem(const StairsRunAndLanding* a, const StairsRunAndLanding* b) {
-  const auto fail = [] { return dbgWarnAnd(false, __FILE__, __LINE__, "bad arguments"); };
+  const auto fail = [] { return warnAnd("bad arguments", false); };
   if (!a || !b || a->isRun() == b->isRun()) return fail();
   const StairsRunAndLanding &run = a->isRun() ? *a : *b, &landing = a->isRun() ? *b : *a;
   const auto* runType = run.getOther<StairsRunType>(run.getTypeId());
@@ -114,15 +114,14 @@ Offsets offsetsOfTread(const StairsRunAndLanding& run, const TreadPlace& place, 
 Err StairsRunAndLandingUtils::computeFrontAndRearOffset(const StairsRunAndLanding* run, double riserTan, int tread,
                                                         bool treadOutline, double* front, double* rear, bool* isSlanted,
                                                         bool notchAtEnds) {
-  if (!run || !run->isRun()) return dbgWarnAnd(ErrCode::badArgument, __FILE__, __LINE__, "No component provided.");
+  if (!run || !run->isRun()) return warnAnd("No component provided.", ErrCode::badArgument);
   assignOutput(front, 0.);
   assignOutput(rear, 0.);
   const Neighbours ids(*run);
   const auto* previous = ids.previous.empty() ? nullptr : run->getOther<StairsRunAndLanding>(ids.previous.front());
   const auto* next = ids.next.empty() ? nullptr : run->getOther<StairsRunAndLanding>(ids.next.front());
-  if (!previous && !ids.previous.empty())
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "previous component is gone");
-  if (!next && !ids.next.empty()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "next component is gone");
+  if (!previous && !ids.previous.empty()) return warnAnd("previous component is gone");
+  if (!next && !ids.next.empty()) return warnAnd("next component is gone");
 
   TreadPlace place{.isFirst = tread == 0, .isLast = tread == run->getNumberOfTreads() - 1};
   // A run that is joined directly brings the riser.
@@ -159,7 +158,7 @@ void StairsRunAndLandingUtils::computeTreadOrFillerOffset(const ControlledConstD
                                                           crs::Map<ElementId, double>& offsets, bool treadOutline,
                                                           bool notchAtEnds) {
   const StairsRunAndLanding* component = componentOf(access, id);
-  if (!component) return dbgWarn(__FILE__, __LINE__, "pComp is gone.");
+  if (!component) return warn("pComp is gone.");
   offsets.clear();
   const double gap = notchAtEnds ? Notch(*component).gap : 0;
 
@@ -178,7 +177,7 @@ void StairsRunAndLandingUtils::computeTreadOrFillerOffset(const ControlledConstD
     for (ElementId neighbour : ids) {
       const StairsRunAndLanding* run = componentOf(access, neighbour);
       if (!run)
-        dbgWarn(__FILE__, __LINE__, "Component is gone.");
+        warn("Component is gone.");
       else if (run->isRun())
         offsets[neighbour] = offsetOf(*run);
     }

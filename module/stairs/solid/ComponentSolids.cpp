@@ -1,9 +1,9 @@
 // The solids of a run or landing for callers outside its steps, which build whole rows of treads at once.
 #include "Lumora/GInstance.h"
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "frame/AscendraFailures.h"
 #include "frame/PostFailure.h"
+#include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/run/StairsRun.h"
@@ -16,7 +16,7 @@
 
 namespace {
 
-Err refuseSolid(const char* text) { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, text); }
+Err refuseSolid(const char* text) { return warnAnd(text); }
 
 TreadProfile copyOfProfile(const CurveLoop* loop) { return loop ? shareProfile(loop->copy()) : nullptr; }
 
@@ -37,7 +37,7 @@ Err buildOnOutline(StairsRunAndLanding& component, GeomGenerator* generator, con
 
 const StairsTriserSymbol* StairsRunAndLanding::getTriserSym() const {
   const auto* symbol = getOther<StairsTriserSymbol>(m_triserSymId);
-  if (!symbol) dbgWarn(__FILE__, __LINE__, "No triser symbol?");
+  if (!symbol) warn("No triser symbol?");
   return symbol;
 }
 

@@ -1,9 +1,9 @@
 #include "stairs/solid/ComponentTreads.h"
 
-#include "Tarvek/DebugLog.h"
 #include "curves/CurveHistTypes.h"
 #include "curves/DrawnCurves.h"
 #include "curves/SharedSides.h"
+#include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/component/TreadLoops.h"
 #include "stairs/element/StairsElement.h"
@@ -86,8 +86,7 @@ Err ComponentTreads::makeOutline(int index, int curveType, const Offsets& offset
                                                      CurveHistType::treadOutline, ofRuns, &m_gapTags);
     if (!outline) return ErrCode::failed;
   }
-  if (outline->numCurves() == 1)
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "CurveLoop for stair tread has just one curve.");
+  if (outline->numCurves() == 1) return warnAnd("CurveLoop for stair tread has just one curve.");
   if (outline->isEmpty() || !StairsGRepUtils::makeCounterClockwise(*outline)) return ErrCode::nothingToBuild;
   StairsGRepUtils::moveCurveLoopToElevation(
       outline.get(), m_component.getHeightAtRiserNew(index) - m_component.getTreadOrLandingThickness(index));
@@ -177,11 +176,10 @@ Err ComponentTreads::makeRearRiserProfile(const CurveLoop* customProfile, int in
                                           TreadProfile& profile) const {
   Owner<CurveLoop> loop;
   if (m_riserProfile) {
-    if (!customProfile)
-      return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the user provided riser profile?");
+    if (!customProfile) return warnAnd("Where is the user provided riser profile?");
     loop = customProfile->copy();
   } else if (m_component.createRiserProfile(m_nosingProfile.get(), index, loop, true) != ErrCode::ok || !loop) {
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No rear riser profile loop.");
+    return warnAnd("No rear riser profile loop.");
   }
   loop->move(shift);
   profile = shareProfile(std::move(loop));

@@ -4,7 +4,6 @@
 
 #include "Orbisk/Relations.h"
 #include "Orbisk/SurfaceArea.h"
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Engine.h"
 #include "Tarvek/StoredBytes.h"
 #include "curves/CurveHistTypes.h"
@@ -13,6 +12,7 @@
 #include "curves/StairsGapTagHelper.h"
 #include "frame/AscendraFailures.h"
 #include "frame/PostFailure.h"
+#include "frame/Warn.h"
 #include "layout/RiserCurves.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/component/TreadLoops.h"
@@ -118,7 +118,7 @@ struct PlacedRecord {
     for (const StairsRunAndLanding* neighbour : after ? neighbours.next : neighbours.previous) {
       if (!neighbour->hasMonolithicSupport() || !neighbour->getStairs()) continue;
       if (count(*neighbour) == 0)
-        dbgWarn(__FILE__, __LINE__, "There should be at least one run info.");
+        warn("There should be at least one run info.");
       else
         records.push_back({*neighbour, after ? 0 : count(*neighbour) - 1});
     }
@@ -126,7 +126,7 @@ struct PlacedRecord {
   }
   std::optional<PlacedRecord> onlyOneBeside(bool after) const {
     const std::vector<PlacedRecord> records = beside(after);
-    if (records.size() > 1) dbgWarn(__FILE__, __LINE__, "run connected to more than one cmoponents at one end?");
+    if (records.size() > 1) warn("run connected to more than one cmoponents at one end?");
     return records.size() == 1 ? std::optional(records.front()) : std::nullopt;
   }
 
@@ -293,7 +293,7 @@ std::optional<double> computeRunInfoCutElevation(const PlacedRecord& record) {
   }
   if (record.run()->isSketchedRun()) return info.m_cutElev;
   const IntStairInfo::RiserSet& risers = record.component.getOrderedStairs();
-  if (risers.count() < 2) return dbgWarn(__FILE__, __LINE__, "Less than 2 risers provided."), std::nullopt;
+  if (risers.count() < 2) return warnAnd("Less than 2 risers provided.", std::nullopt);
   const Owner<GLine> lastRiser = StairsRailingGRepConstructionUtils::makeRiserChordLine(record.component.getDocAccess(),
                                                                                         &*std::prev(risers.end()));
   const XYZ start = piece.underPoint();
@@ -325,7 +325,7 @@ class CutterBuilder {
   // The pieces of a component cover all of its blocks; those of its neighbours only add to them.
   Err createComponentCutterGeom(const StairsRunAndLanding& component, Geometry& cutter) {
     if (component.isLanding() && component.getStairsRunInfos().count() > 1)
-      dbgWarn(__FILE__, __LINE__, "If the component is landing, then it should have exactly one run info");
+      warn("If the component is landing, then it should have exactly one run info");
     OwnerArr<Geometry> pieces;
     for (int i = 0; i < PlacedRecord::count(component); ++i) {
       const PlacedRecord record{component, i};
@@ -344,7 +344,7 @@ class CutterBuilder {
   Owner<Geometry> createRunInfoCutterGeom(const PlacedRecord& record) {
     if (record.isFlat() && !record.isWinder()) return makeFlatPiece(record);
     const CutterPieceStyle style = styleOf(record);
-    if (!record.run()) return dbgWarn(__FILE__, __LINE__, "m_runType == RUN_TYPE_PLANAR and not a run?"), nullptr;
+    if (!record.run()) return warnAnd("m_runType == RUN_TYPE_PLANAR and not a run?", nullptr);
     const ClimbingPiece climbing(record);
     if (record.isStepped()) {
       Owner<Geometry> boxes = m_build.newGeometry();
@@ -407,7 +407,7 @@ class CutterBuilder {
     const double riserHeight = riserHeightOf(above.component);
     Owner<CurveLoop> outline = makeOutlineBetweenRisers(above.component, info.m_firstRiser, info.m_firstRiser + 1,
                                                         std::max(-reach, 0.) + riserHeight, 0, &m_build.generator);
-    if (!outline) return dbgWarn(__FILE__, __LINE__, "A landing is not cut off below the run above it.");
+    if (!outline) return warn("A landing is not cut off below the run above it.");
     m_sides.join(*outline);
     CutterPieceStyle style = styleOf(above);
     std::swap(style.lowerKind, style.upperKind);
@@ -415,7 +415,7 @@ class CutterBuilder {
     Owner<Geometry> wedge =
         makePlanarCutterPiece(*outline, climbing.underPoint() - zAxis * depth, info.m_norm, depth, style);
     if (!wedge || booleanSolidsAbsorbSecondOperand(slab, *wedge, BooleanKind::Difference))
-      dbgWarn(__FILE__, __LINE__, "A landing is not cut off below the run above it.");
+      warn("A landing is not cut off below the run above it.");
   }
 
   // A slab under the whole record.
@@ -545,7 +545,7 @@ class CutterBuilder {
 
 Err createCutterGeometry(const StairsRunAndLanding& component, const Arr<FillerRecord>& fillers,
                          const SolidBuild& build, Cutter& cutter) {
-  if (!component.getStairsType()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Null stairs type.");
+  if (!component.getStairsType()) return warnAnd("Null stairs type.");
   const SolidTimer timer("StairsCompMonolithicSupportGStep::createCutterGeometry");
   CutterBuilder builder(component, fillers, build);
   std::vector components{&component};
@@ -559,7 +559,7 @@ Err createCutterGeometry(const StairsRunAndLanding& component, const Arr<FillerR
   for (int i = 0; i < std::ssize(components); ++i) {
     const StairsRunAndLanding& other = *components[static_cast<std::size_t>(i)];
     if (other.isDummy()) {
-      dbgWarn(__FILE__, __LINE__, "StairsCompMonolithicSupportGStep does not generate cutter geom for dummy run.");
+      warn("StairsCompMonolithicSupportGStep does not generate cutter geom for dummy run.");
       continue;
     }
     Owner<Geometry> piece = build.newGeometry();
@@ -632,7 +632,7 @@ static int findHighestTreadAbove(const CurveLoop& outline, const StairsRunLayout
 // One box a tread, from the structural depth below it to well above the treads that it reaches under.
 Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Owner<Geometry>& cutter,
                                                  SharedSides& sides) const {
-  const auto fail = [](const char* text) { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, text); };
+  const auto fail = [](const char* text) { return warnAnd(text); };
   const auto* run = as<StairsRun>(this);
   if (!run || !getStairs()) return fail("Only run may have stepped bottuon surface type");
   if (!cutter) return fail("oSteppedCutterGeom is empty");

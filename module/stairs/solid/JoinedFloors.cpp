@@ -3,9 +3,9 @@
 #include "Drumvel/Floor.h"
 #include "Drumvel/ResolveJoinHelper.h"
 #include "Orbisk/Edge.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "frame/Categories.h"
+#include "frame/Warn.h"
 #include "stairs/component/AscendraBasicWarning.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
@@ -15,7 +15,7 @@
 #include "stairs/solid/JoinedGeometry.h"
 
 Err getJoinedFloorIds(const StairsElement* stairs, ElementIdSet* floorIds) {
-  if (!stairs || !floorIds) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Bad arguments.");
+  if (!stairs || !floorIds) return warnAnd("Bad arguments.");
   for (ElementId id : getStairsCleanPairPartners(*stairs)) {
     const auto* floor = stairs->getOther<Floor>(id);
     if (floor && floor->getCompoundStructure_() && floor->getTopOrBottomFaces(true) == ErrCode::ok)
@@ -25,9 +25,9 @@ Err getJoinedFloorIds(const StairsElement* stairs, ElementIdSet* floorIds) {
 }
 
 bool cannotExtendToFloor(const StairsElement* stairs, ElementId floorId) {
-  if (!stairs) return dbgWarnAnd(false, __FILE__, __LINE__, "invalid parameter");
+  if (!stairs) return warnAnd("invalid parameter", false);
   const auto* floor = stairs->getOther<Floor>(floorId);
-  if (!floor) return dbgWarnAnd(false, __FILE__, __LINE__, "invalid floor");
+  if (!floor) return warnAnd("invalid floor", false);
   if (floor->getAssocLevelId() != stairs->getBaseLevelId()) return false;
   ElementId top, bottom;
   double topElevation = 0, bottomElevation = 0;
@@ -39,7 +39,7 @@ bool cannotExtendToFloor(const StairsElement* stairs, ElementId floorId) {
 }
 
 void updateCannotExtendToFloorWarnings(const StairsElement* stairs) {
-  if (!stairs) return dbgWarn(__FILE__, __LINE__, "invalid parameter");
+  if (!stairs) return warn("invalid parameter");
   ElementIdSet floors;
   if (getJoinedFloorIds(stairs, &floors) != ErrCode::ok || floors.empty() || !StairsUtils::isCastInPlaceStairs(stairs))
     return;
@@ -52,7 +52,7 @@ namespace {
 
 ElementId getStairsRunMaterialId(const StairsElement& stairs) {
   const StairsType* type = stairs.getStairsType();
-  if (!type) return dbgWarnAnd(invalidElementId, __FILE__, __LINE__, "stairs has no type?");
+  if (!type) return warnAnd("stairs has no type?", invalidElementId);
   const auto* runType = stairs.getOther<StairsRunType>(type->getRunTypeId());
   return runType ? runType->getRunMaterialId() : invalidElementId;
 }
@@ -65,16 +65,16 @@ class StairsElementResolveJoinHelper : public ResolveJoinHelper {
   void initGeomJoinDataImp(GeomJoinData* data, const CompoundStructure& structure, Geometry* geometry,
                            const Plane* plane, const GraphicOverrides* overrides, ElementId id) const override {
     Owner<HostLineStylesCache> styles = createHostLineStylesCache(overrides);
-    if (!styles) return dbgWarn(__FILE__, __LINE__, "Expect a valid pointer to HostLineStylesCache.");
+    if (!styles) return warn("Expect a valid pointer to HostLineStylesCache.");
     if (data) data->init(structure, geometry, plane, id, StairsCategory::supports.below, std::move(styles));
   }
 
   Err makeCompoundStructureImp(CompoundStructure* structure, const GNode* item, const Edge* edge) const override {
     const Owner<GCurve> curve = edge ? edge->convertToCrv() : nullptr;
-    if (!structure || !item || !curve) return dbgWarnAnd(ErrCode::badArgument, __FILE__, __LINE__, "Bad arguments.");
+    if (!structure || !item || !curve) return warnAnd("Bad arguments.", ErrCode::badArgument);
     const auto* stairs = as<StairsElement>(getElement());
-    if (!stairs) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Expect a valid pointer to StairsElement");
-    if (item->getTag() < 0) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Expect a valid geomtry tag.");
+    if (!stairs) return warnAnd("Expect a valid pointer to StairsElement");
+    if (item->getTag() < 0) return warnAnd("Expect a valid geomtry tag.");
     structure->setLayers({{curve->approxLength(), structuralFunction, getStairsRunMaterialId(*stairs)}});
     return ErrCode::ok;
   }
@@ -90,9 +90,7 @@ class StairsElementResolveJoinHelper : public ResolveJoinHelper {
 
   Owner<HostLineStylesCache> createHostLineStylesCache(const GraphicOverrides* overrides) const {
     if (!overrides)
-      dbgWarn(
-          __FILE__, __LINE__,
-          "StairsElementResolveJoinHelper::createHostLineStylesCache not provided GraphicOverrides for StairsElement");
+      warn("StairsElementResolveJoinHelper::createHostLineStylesCache not provided GraphicOverrides for StairsElement");
     ADocument* document = getElement()->getDocument();
     if (!document) return nullptr;
     const ElementId style =

@@ -3,13 +3,13 @@
 #include "Drumvel/CleanPairGStep.h"
 #include "Orbisk/CoincidentFaces.h"
 #include "Tarvek/ADDTable.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/RegenStep.h"
 #include "curves/CurveHistTypes.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
+#include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
@@ -24,28 +24,28 @@
 RUNTIME_CLASS_IMPL(StairsCopyGeomGStep, 0)
 
 void DLLAccess_AscendraDBImpl::ensureStairsCopyGeomGStep(Element* element) {
-  if (!element) return dbgWarn(__FILE__, __LINE__, "Expect a valid pointer to element.");
+  if (!element) return warn("Expect a valid pointer to element.");
   if (!hasStairsCopyGeomGStep(element)) StairsCopyGeomGStep::addToStairs(element);
 }
 
 void StairsCopyGeomGStep::addToStairs(Element* element) {
-  if (!element) return dbgWarn(__FILE__, __LINE__, "Expect a valid pointer to Element.");
-  if (!as<StairsElement>(element)) return dbgWarn(__FILE__, __LINE__, "Expect a valid pointer to StairsElement.");
+  if (!element) return warn("Expect a valid pointer to Element.");
+  if (!as<StairsElement>(element)) return warn("Expect a valid pointer to StairsElement.");
   element->getGeomStepsForWrite().addGStep(makeOwner<StairsCopyGeomGStep>());
 }
 
 const StairsCopyGeomGStep* StairsCopyGeomGStep::findOnElement(const Element* element) {
-  if (!element) return dbgWarn(__FILE__, __LINE__, "Expect a valid pointer to Element."), nullptr;
+  if (!element) return warnAnd("Expect a valid pointer to Element.", nullptr);
   const StairsCopyGeomGStep* found = nullptr;
   for (const GeomStep* step : element->getGeomSteps().getGList(GeomStepType::SolidBase))
     if (const auto* copyStep = as<StairsCopyGeomGStep>(step); copyStep && std::exchange(found, copyStep))
-      return dbgWarn(__FILE__, __LINE__, "Expect one or zero StairsCopyGeomGStep."), nullptr;
+      return warnAnd("Expect one or zero StairsCopyGeomGStep.", nullptr);
   return found;
 }
 
 void StairsCopyGeomGStep::getParents(Arr<Atom>& parents) const {
   const auto* stairs = as<StairsElement>(getElement());
-  if (!stairs) return dbgWarn(__FILE__, __LINE__, "Missing stairs element in StairsCopyGeomGStep");
+  if (!stairs) return warn("Missing stairs element in StairsCopyGeomGStep");
   parents.append(Atom(AtomKind::groupMembers, stairs->getId()));
   for (ElementId id : stairs->getStairsRunsAndLandings())
     if (const Element* component = getOtherElement(id))
@@ -55,7 +55,7 @@ void StairsCopyGeomGStep::getParents(Arr<Atom>& parents) const {
 
 Err StairsCopyGeomGStep::regen(Element* element) {
   constexpr int floorCutsPerComponent = 256;
-  const auto warn = [](const char* text) { return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, text); };
+  const auto warn = [](const char* text) { return warnAnd(text, ErrCode::ok); };
   auto* stairs = as<StairsElement>(element);
   if (!stairs) return warn("Missing stairs element in StairsCopyGeomGStep");
   Geometry* target = stairs->getGeometryForWrite();
@@ -104,7 +104,7 @@ void updateCleanPairs(StairsRunAndLanding& component, const StairsRunAndLanding&
   if (isCastInPlace && !isPaired && (isEmpty(component) || isEmpty(peer))) return;
   setCleanPair(component, peer.getId(), isCastInPlace);
   Element* symbol = component.getOtherElement(component.getTriserSymId());
-  if (!symbol) return dbgWarn(__FILE__, __LINE__, "Invalid component detected.");
+  if (!symbol) return warn("Invalid component detected.");
   setCleanPair(*symbol, peer.getTriserSymId(),
                isCastInPlace && component.isRun() != peer.isRun() &&
                    StairsRunAndLandingUtils::canJoinTriserBetweenElem(&component, &peer));
@@ -115,7 +115,7 @@ class KBZ_StairsHideSharedGeomCB : public AfterExecutionCallback {
   explicit KBZ_StairsHideSharedGeomCB(ElementId stairsId) : m_stairsId(stairsId) {}
 
   Err run(ADocument* document) override {
-    const auto warn = [](Err result, const char* text) { return dbgWarnAnd(result, __FILE__, __LINE__, text); };
+    const auto warn = [](Err result, const char* text) { return warnAnd(text, result); };
     if (!document) return warn(ErrCode::failed, "Where is the document?");
     const auto* stairs = document->get<StairsElement>(m_stairsId);
     if (!stairs) return warn(ErrCode::failed, "Where is the stairs?");
@@ -156,8 +156,8 @@ class StairsHideSharedRegenGStep : public RegenStep {
 
   Err execute(const ControlledDocAccess& access, Arr<Atom>* parents) override {
     const auto* stairs = as<StairsElement>(access.getElement(getAtom().id));
-    if (!stairs) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Where is the stairs?");
-    if (!stairs->getStairsType()) return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, missingStairsTypeText);
+    if (!stairs) return warnAnd("Where is the stairs?");
+    if (!stairs->getStairsType()) return warnAnd(missingStairsTypeText, ErrCode::ok);
     if (parents)
       appendParents(*stairs, *parents);
     else
@@ -180,7 +180,7 @@ class StairsHideSharedRegenGStep : public RegenStep {
     for (ElementId id : stairs.getStairsRunsAndLandings()) {
       const auto* component = stairs.getOther<StairsRunAndLanding>(id);
       if (!component) {
-        dbgWarn(__FILE__, __LINE__, "Missing stairs component in StairsHideSharedGeomGStep");
+        warn("Missing stairs component in StairsHideSharedGeomGStep");
         continue;
       }
       if (const GeomStep* body = component->getBaseGStep())

@@ -1,7 +1,7 @@
 #include "stairs/solid/Neighbours.h"
 
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
+#include "frame/Warn.h"
 #include "stairs/run/StairsRun.h"
 
 ComponentNeighbours::ComponentNeighbours(const StairsRunAndLanding& component) {
@@ -12,7 +12,7 @@ ComponentNeighbours::ComponentNeighbours(const StairsRunAndLanding& component) {
       if (const auto* other = component.getOther<StairsRunAndLanding>(id))
         found->append(other);
       else
-        dbgWarn(__FILE__, __LINE__, "component is gone");
+        warn("component is gone");
     }
 }
 

@@ -1,8 +1,8 @@
 #include "stairs/solid/Notches.h"
 
-#include "Tarvek/DebugLog.h"
 #include "curves/CurveHistTypes.h"
 #include "curves/LegacyStairsUtil.h"
+#include "frame/Warn.h"
 #include "stairs/component/AscendraBasicWarning.h"
 #include "stairs/component/TreadLoops.h"
 #include "stairs/element/StairsType.h"
@@ -39,7 +39,7 @@ Owner<GCurve> makeNotchDrivenCurve(const StairsRun& run, NotchEnd end, GeomGener
   CurveLoop line;
   if (StairsRailingGRepConstructionUtils::addBoundaryChainToLoop(riser, &line, &generator, CurveHistType::treadOutline,
                                                                  !isTop, isTop, 0) != ErrCode::ok)
-    return dbgWarn(__FILE__, __LINE__, "Fail to get the driven curve for notch."), nullptr;
+    return warnAnd("Fail to get the driven curve for notch.", nullptr);
   if (line.numCurves() != 1) return nullptr;
   moveCurveToElevation(*line.first(), run.getHeightAtRiserNew(tread) - run.getTreadOrLandingThickness(tread) -
                                           type->getNotchThickness());
@@ -120,9 +120,9 @@ Err createLandingNotchGeom(const StairsLanding& landing, const SolidBuild& build
   Arr<ElementId> runs;
   OwnerArr<CurveLoop> risers = landing.getRiserCurves(&runs);
   if (risers.size() != runs.size())
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__,
-                      "StairsLanding::getRiserCurves() returns unexpected riser curves number or level landing doesn't "
-                      "connect expected number of runs.");
+    return warnAnd(
+        "StairsLanding::getRiserCurves() returns unexpected riser curves number or level landing doesn't "
+        "connect expected number of runs.");
   for (std::size_t i = 0; i < risers.size(); ++i) {
     const auto* run = landing.getOther<StairsRun>(runs[i]);
     if (!run || !hasNotchAtLanding(*run, landing) || !risers[i] || risers[i]->numCurves() != 1) continue;
@@ -157,7 +157,7 @@ void updateNotchDrivenCurves(StairsRun& run, GeomGenerator& generator) {
 
 Err createNotchGeom(StairsRunAndLanding& component, const SolidBuild& build, Geometry& body, bool& isWhole) {
   const StairsType* type = component.getStairsType();
-  if (!type) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No stairs type.");
+  if (!type) return warnAnd("No stairs type.");
   // Of a run that lies on the floor, the cut plane may leave no body.
   const bool hasNotches = type->createNotch_() && !body.geomIsEmpty();
 
@@ -165,7 +165,7 @@ Err createNotchGeom(StairsRunAndLanding& component, const SolidBuild& build, Geo
   if (!run) {
     if (hasNotches &&
         (createLandingNotchGeom(static_cast<StairsLanding&>(component), build, body, isWhole) || !isWhole))
-      dbgWarn(__FILE__, __LINE__, "Fail to generate landing tab.");
+      warn("Fail to generate landing tab.");
     return ErrCode::ok;
   }
   updateRiserAtNotchWarnings(*run, hasNotches);

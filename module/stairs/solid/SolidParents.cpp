@@ -1,8 +1,8 @@
 #include "stairs/solid/SolidParents.h"
 
-#include "Tarvek/DebugLog.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
+#include "frame/Warn.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/landing/StairsLanding.h"
@@ -190,11 +190,11 @@ bool appendCommonSolidParents(const StairsRunAndLanding& component, Arr<Atom>& p
 }  // namespace
 
 void appendTreadAndRiserParents(const StairsRunAndLanding& component, Arr<Atom>& parents) {
-  if (!appendCommonSolidParents(component, parents)) dbgWarn(__FILE__, __LINE__, "Null pStairs.");
+  if (!appendCommonSolidParents(component, parents)) warn("Null pStairs.");
 }
 
 void appendMonolithicBodyParents(const StairsRunAndLanding& component, Arr<Atom>& parents) {
-  if (!appendCommonSolidParents(component, parents)) return dbgWarn(__FILE__, __LINE__, "Null Stairs.");
+  if (!appendCommonSolidParents(component, parents)) return warn("Null Stairs.");
   const ParentTables& tables = parentTables();
   appendParentRows(component, tables.ownBody, parents);
   appendParentRows(component, tables.underside, parents);
@@ -204,7 +204,7 @@ void appendMonolithicBodyParents(const StairsRunAndLanding& component, Arr<Atom>
   parents.append(Atom(AtomKind::groupMembers, component.getStairsId()));  // one may have been deleted
   for (ElementId id : component.getStairs()->getStairsRunsAndLandings()) {
     const auto* other = component.getOther<StairsRunAndLanding>(id);
-    if (!other) dbgWarn(__FILE__, __LINE__, "Component is gone");
+    if (!other) warn("Component is gone");
     if (!other || other == &component) continue;
     appendParentRows(*other, tables.place, parents);
     appendParentRows(*other, tables.underside, parents);

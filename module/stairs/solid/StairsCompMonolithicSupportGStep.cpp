@@ -1,12 +1,12 @@
 #include "stairs/solid/StairsCompMonolithicSupportGStep.h"
 
 #include "Tarvek/ADDTable.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "curves/CurveHistTypes.h"
 #include "frame/AscendraFailures.h"
 #include "frame/PostFailure.h"
+#include "frame/Warn.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/solid/ComponentTreads.h"
 #include "stairs/solid/Cutter.h"
@@ -40,12 +40,12 @@ void StairsCompMonolithicSupportGStep::getParents(Arr<Atom>& parents) const {
   if (const auto* component = as<StairsRunAndLanding>(getElement()))
     appendMonolithicBodyParents(*component, parents);
   else
-    dbgWarn(__FILE__, __LINE__, "Null StairsComponent.");
+    warn("Null StairsComponent.");
 }
 
 Err StairsCompMonolithicSupportGStep::regen(Element* element) {
   auto* component = as<StairsRunAndLanding>(element);
-  if (!component) return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "No stairs component.");
+  if (!component) return warnAnd("No stairs component.", ErrCode::ok);
   if (!component->dataAreReady() || component->isTransient()) return ErrCode::ok;
   if (auto* run = as<StairsRun>(component)) run->clearGeoms2CutFloor();
   if (!component->isParametersValid()) {
@@ -62,7 +62,7 @@ Err StairsCompMonolithicSupportGStep::regen(Element* element) {
 Err StairsCompMonolithicSupportGStep::regenMonolithicGeometry(StairsRunAndLanding& component,
                                                               FailureDefinitionId& failure) {
   const SolidTimer timer("KBZ_StairsCompMonolithicSupportGStepRegenTimer::regen");
-  const auto fail = [](const char* text) { return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, text); };
+  const auto fail = [](const char* text) { return warnAnd(text); };
   if (!component.getStairs()) return fail("No stairs.");
   if (!component.getStairsType()) return fail("No stairs type.");
   if (!component.getGeometryForWrite()) return fail("No Geometry");
@@ -150,10 +150,10 @@ void StairsCompMonolithicSupportGStep::fieldsReplaced() {
 
 void StairsCompMonolithicSupportGStep::setMonolithicGeometryTag(Element* element) {
   auto* run = as<StairsRun>(element);
-  if (!run || !run->hasMonolithicSupport()) return dbgWarn(__FILE__, __LINE__, "invalid parameter");
+  if (!run || !run->hasMonolithicSupport()) return warn("invalid parameter");
   Geometry* geometry = run->getGeometryForWrite();
-  if (!geometry) return dbgWarn(__FILE__, __LINE__, "no geometry");
-  if (!run->getStairs()) return dbgWarn(__FILE__, __LINE__, "No stairs.");
+  if (!geometry) return warn("no geometry");
+  if (!run->getStairs()) return warn("No stairs.");
   if (const int index = run->getCompIdxInStairs(); index != -1)
     geometry->setGeometryTag(*this, {CurveHistType::componentSolid, index});
 }

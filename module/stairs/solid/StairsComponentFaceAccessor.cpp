@@ -1,9 +1,9 @@
 #include "stairs/solid/StairsComponentFaceAccessor.h"
 
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/DebugModes.h"
 #include "TolvaneDB/ADocument.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
+#include "frame/Warn.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/solid/StairsCompMonolithicSupportGStep.h"
@@ -16,7 +16,7 @@ class StairsStraightRunFaceAccessor : public StairsComponentFaceAccessor {
   // The underside, then where the run is cut level.
   Err getBottomFaces(Arr<const Face*>& faces) const override {
     const GeomStep* step = m_run.getBaseGStep();
-    if (!step) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "StairsCompMonolithicSupportGStep is missing!");
+    if (!step) return warnAnd("StairsCompMonolithicSupportGStep is missing!");
     if (const Err err = getFacesWithGivenHistory(*step, {StairsFaceKind::underside}, &faces)) return err;
     return getFacesWithGivenHistory(*step, {StairsFaceKind::fillerBottom}, &faces);
   }
@@ -30,8 +30,7 @@ class StairsLandingFaceAccessor : public StairsComponentFaceAccessor {
   explicit StairsLandingFaceAccessor(const StairsLanding& landing) : m_landing(landing) {}
   Err getBottomFaces(Arr<const Face*>& faces) const override {
     const GeomStep* step = m_landing.getBaseGStep();
-    if (!step)
-      return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Cannot find the StairsCompMonolithicSupportGStep!");
+    if (!step) return warnAnd("Cannot find the StairsCompMonolithicSupportGStep!");
     return getFacesWithGivenHistory(*step, {StairsFaceKind::underside}, &faces);
   }
 
@@ -42,7 +41,7 @@ class StairsLandingFaceAccessor : public StairsComponentFaceAccessor {
 }  // namespace
 
 Owner<StairsComponentFaceAccessor> StairsComponentFaceAccessor::create(const Element* element) {
-  if (!element) return dbgWarn(__FILE__, __LINE__, "Where is the element?"), nullptr;
+  if (!element) return warnAnd("Where is the element?", nullptr);
   if (const auto* run = as<StairsRun>(element); run && run->isStraightRun())
     return makeOwner<StairsStraightRunFaceAccessor>(*run);
   if (const auto* landing = as<StairsLanding>(element)) return makeOwner<StairsLandingFaceAccessor>(*landing);
@@ -50,14 +49,14 @@ Owner<StairsComponentFaceAccessor> StairsComponentFaceAccessor::create(const Ele
 }
 
 Err getBottomFacesOfComponent(const Element* element, Arr<const Face*>* faces) {
-  if (!element || !faces) return dbgWarnAnd(ErrCode::badArgument, __FILE__, __LINE__, "Invalid input.");
+  if (!element || !faces) return warnAnd("Invalid input.", ErrCode::badArgument);
   faces->clear();
   const Owner<StairsComponentFaceAccessor> accessor = StairsComponentFaceAccessor::create(element);
   return accessor ? accessor->getBottomFaces(*faces) : ErrCode::failed;
 }
 
 Err getFacesWithGivenHistory(const GeomStep& step, const FaceHist& pattern, Arr<const Face*>* faces) {
-  if (!faces) return dbgWarnAnd(ErrCode::badArgument, __FILE__, __LINE__, "Invalid input to getFacesWithGivenHistory");
+  if (!faces) return warnAnd("Invalid input to getFacesWithGivenHistory", ErrCode::badArgument);
   const Geometry* solid = step.getElement() ? step.getElement()->getGeometry() : nullptr;
   if (!solid) return ErrCode::ok;
   // The pieces of a face that was cut apart share its id.
@@ -87,8 +86,7 @@ bool DLLAccess_AscendraDBImpl::isStairsComponentForWallToAttach(const Element* e
 Err DLLAccess_AscendraDBImpl::getStairsComponentFacesForWallToAttach(const Element* element, bool top,
                                                                      Arr<const Face*>& faces) const {
   if (!DebugModes::EnableAttachWallToStairsComponents.isOn()) return ErrCode::failed;
-  if (!element)
-    return dbgWarnAnd(ErrCode::badArgument, __FILE__, __LINE__, "Bad input to getStairsComponentFacesForWallToAttach.");
+  if (!element) return warnAnd("Bad input to getStairsComponentFacesForWallToAttach.", ErrCode::badArgument);
   faces.clear();
   return top ? ErrCode::failed : getBottomFacesOfComponent(element, &faces);
 }

@@ -2,12 +2,12 @@
 
 #include "Lumora/GRep.h"
 #include "Tarvek/ADDTable.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/PartitionHelper.h"
 #include "TolvaneDB/PatternHelper.h"
 #include "TolvaneDB/PurgeUnusedTest.h"
 #include "TolvaneDB/StyleSettings.h"
+#include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/run/StairsRunType.h"
@@ -70,18 +70,18 @@ void StairsTriserSymbol::createFor(StairsRunAndLanding& host, bool transient) {
   if (const StairsTriserSymbol* symbol = create(host.getDocument(), host.getId(), transient))
     host.setTriserSymId(symbol->getId());
   else
-    dbgWarn(__FILE__, __LINE__, "Failed to create triser symbol");
+    warn("Failed to create triser symbol");
 }
 
 StairsRunAndLanding* StairsTriserSymbol::getHostElem() const {
   auto* host = getOther<StairsRunAndLanding>(m_hostId);
-  if (!host) dbgWarn(__FILE__, __LINE__, "Host element of this triser sybmol is gone");
+  if (!host) warn("Host element of this triser sybmol is gone");
   return host;
 }
 
 AString StairsTriserSymbol::getName() const {
   const StairsRunAndLanding* host = getHostElem();
-  if (!host) return dbgWarnAnd(AString(), __FILE__, __LINE__, "Invalid host element.");
+  if (!host) return warnAnd("Invalid host element.", AString());
   const ResourceId run{"String_Ascendra_Run", 6010}, landing{"String_Ascendra_Landing", 6322};
   return AString::formatRes(host->isRun() ? run : landing) + AString::formatRes({"String_Ascendra_InternalSym", 6323});
 }

@@ -1,10 +1,10 @@
 #include "stairs/solid/StairsTriserSymbolGStep.h"
 
 #include "Tarvek/ADDTable.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/PatternHelper.h"
 #include "frame/AscendraFailures.h"
 #include "frame/PostFailure.h"
+#include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/solid/ComponentTreads.h"
 #include "stairs/solid/Neighbours.h"
@@ -17,18 +17,18 @@ RUNTIME_CLASS_IMPL(StairsTriserSymbolGStep, 1)
 
 void StairsTriserSymbolGStep::getParents(Arr<Atom>& parents) const {
   const auto* symbol = as<StairsTriserSymbol>(getElement());
-  if (!symbol) return dbgWarn(__FILE__, __LINE__, "Null pTriser symbol.");
+  if (!symbol) return warn("Null pTriser symbol.");
   const StairsRunAndLanding* component = symbol->getHostElem();
-  if (!component) return dbgWarn(__FILE__, __LINE__, "Null pComp.");
+  if (!component) return warn("Null pComp.");
   appendTreadAndRiserParents(*component, parents);
   if (const PatternHelper* patterns = symbol->getPatternHelper()) patterns->addGStyleParentAtoms(parents);
 }
 
 Err StairsTriserSymbolGStep::regen(Element* element) {
   const auto* symbol = as<StairsTriserSymbol>(element);
-  if (!symbol) return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "No stairs triser symbol.");
+  if (!symbol) return warnAnd("No stairs triser symbol.", ErrCode::ok);
   StairsRunAndLanding* component = symbol->getHostElem();
-  if (!component) return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "No stairs component.");
+  if (!component) return warnAnd("No stairs component.", ErrCode::ok);
   if (!component->dataAreReady() || component->isTransient()) return ErrCode::ok;
   if (!checkAdjacentRunTreadEnds(symbol->getDocument(), component->getId()) ||
       regenTriserSymbolGeometry(*component) != ErrCode::ok)
@@ -38,12 +38,11 @@ Err StairsTriserSymbolGStep::regen(Element* element) {
 
 Err StairsTriserSymbolGStep::regenTriserSymbolGeometry(StairsRunAndLanding& component) {
   const SolidTimer timer("StairsTriserSymbolGStep::regen");
-  if (!component.getStairs()) return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "No stairs.");
-  if (!component.getStairsType()) return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "No stairs type.");
+  if (!component.getStairs()) return warnAnd("No stairs.", ErrCode::ok);
+  if (!component.getStairsType()) return warnAnd("No stairs type.", ErrCode::ok);
   Geometry* geometry = getElement()->getGeometryForWrite();
-  if (!geometry) return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__, "No Geometry");
-  if (component.getNumberOfTreads() < 1)
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No riser for the component.");
+  if (!geometry) return warnAnd("No Geometry", ErrCode::ok);
+  if (component.getNumberOfTreads() < 1) return warnAnd("No riser for the component.");
   if (component.hasTread() && std::abs(component.getTreadThickness()) <= almostZero)
     postFailure(component, AscendraFailures::OnlyMonolithicStairs);
 

@@ -11,6 +11,7 @@
 #include "TolvaneDB/GroupHelper.h"
 #include "Velkin/DBView.h"
 #include "frame/AtomKinds.h"
+#include "frame/Warn.h"
 #include "stairs/drawing/StairsGRepGeneratorBase.h"
 #include "stairs/drawing/geometry/SupportGeomInfo.h"
 #include "stairs/element/StairsEditModeMgr.h"
@@ -73,15 +74,15 @@ StairsSupport* StairsSupport::create(ADocument* pADoc, ElementId hostCompId, con
                                      ElementId typeId, bool isDummy, bool isTransient) {
   checks(FUNCTION_ID).notNull(pADoc, "pADoc");
   auto* host = pADoc->get<StairsRunAndLanding>(hostCompId);
-  if (!host) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "No host comp.");
-  if (!pADoc->get<StairsSupportType>(typeId)) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "No stairs type.");
+  if (!host) return warnAnd("No host comp.", nullptr);
+  if (!pADoc->get<StairsSupportType>(typeId)) return warnAnd("No stairs type.", nullptr);
 
   auto made = makeOwner<StairsSupport>(pADoc, typeId, hostCompId, geomRef);
   if (Owner<StairsSupportCell> cell = StairsSupportCell::createFor(*host)) made->addCell(std::move(cell));
   made->setDummy(isDummy);
   if (isTransient) made->setTransientBeforeAddingToDocument();
   auto* support = pADoc->get<StairsSupport>(pADoc->addElement(std::move(made)));
-  if (!support) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Should not happen");
+  if (!support) return warnAnd("Should not happen", nullptr);
   pADoc->addDetermStepsToRegen(support);
   if (isDummy || isTransient) return support;
 
@@ -89,7 +90,7 @@ StairsSupport* StairsSupport::create(ADocument* pADoc, ElementId hostCompId, con
   if (auto* stairs = pADoc->get<StairsElement>(host->getStairsId()))
     stairs->getGroupHelperForWrite()->addMembers(pADoc, {support->getId()});
   else
-    dbgWarn(__FILE__, __LINE__, "No stairs element.");
+    warn("No stairs element.");
   if (ElementId multistoryStairsId; MultistoryStairsMembership::isAMember(host, &multistoryStairsId))
     MultistoryStairsMembership::addMember(*support, multistoryStairsId,
                                           "Failed to add support into multistory stairs.");
@@ -98,7 +99,7 @@ StairsSupport* StairsSupport::create(ADocument* pADoc, ElementId hostCompId, con
 
 StairsSupport* StairsSupport::create(ADocument* pADoc, ElementId hostCompId, const StairsSupportGeomRef& geomRef) {
   checks(FUNCTION_ID).notNull(pADoc, "pADoc");
-  const auto refuse = [](const char* text) { return dbgWarnAnd(nullptr, __FILE__, __LINE__, text); };
+  const auto refuse = [](const char* text) { return warnAnd(text, nullptr); };
   const auto* host = pADoc->get<StairsRunAndLanding>(hostCompId);
   if (!host) return refuse("No host component.");
   if (!host->getStairs()) return refuse("No host stairs.");
@@ -114,7 +115,7 @@ StairsSupport* StairsSupport::create(ADocument* pADoc, ElementId hostCompId, con
 
 const StairsRunAndLanding* StairsSupport::getHostComponent() const {
   const auto* host = getOther<StairsRunAndLanding>(m_hostCompId);
-  return host ? host : dbgWarnAnd(host, __FILE__, __LINE__, "No host comp.");
+  return host ? host : warnAnd("No host comp.", host);
 }
 
 ElementId StairsSupport::getHostStairsId() const {
@@ -131,10 +132,10 @@ const GCurve* StairsSupport::getSupportHostRefCrv() const {
 
 const GCurve* StairsSupport::getHostRefCrv() const {
   if (const GCurve* curve = getSupportHostRefCrv()) return curve;
-  return dbgWarnAnd(nullptr, __FILE__, __LINE__,
-                    getHostRefCrvTag() < 0 ? "Invalid host ref crv tag."
-                    : getHostComponent()   ? "No host ref crv."
-                                           : "No host component.");
+  return warnAnd(getHostRefCrvTag() < 0 ? "Invalid host ref crv tag."
+                 : getHostComponent()   ? "No host ref crv."
+                                        : "No host component.",
+                 nullptr);
 }
 
 bool StairsSupport::isLandingSupport() const {
@@ -151,12 +152,12 @@ const StairsSupportCell* StairsSupport::getSupportCell() const { return getCell<
 
 int StairsSupport::getSideIdxFromInternalPerspective() const {
   const StairsRunAndLanding* host = getHostComponent();
-  return host ? host->getSupportSideIdx(m_hostRef) : dbgWarnAnd(-1, __FILE__, __LINE__, "No host componenent.");
+  return host ? host->getSupportSideIdx(m_hostRef) : warnAnd("No host componenent.", -1);
 }
 
 int StairsSupport::getSideIdxFromUserPerspective() const {
   const StairsRunAndLanding* host = getHostComponent();
-  if (!host) return dbgWarnAnd(-1, __FILE__, __LINE__, "No host componenent.");
+  if (!host) return warnAnd("No host componenent.", -1);
   return host->getSupportSideIndex(getHostRefCrvTag()).value_or(-1);
 }
 
@@ -164,7 +165,7 @@ int StairsSupport::getSideIdxFromUserPerspective() const {
 
 ElementId StairsSupport::getTypeIdOfSide() const {
   const int side = getSideIdxFromUserPerspective();
-  if (side < 0) return dbgWarnAnd(invalidElementId, __FILE__, __LINE__, "Invalid support index.");
+  if (side < 0) return warnAnd("Invalid support index.", invalidElementId);
   const StairsType* type = getHostComponent()->getStairsType();
   return type ? type->getSupportTypeIdOfSide(side) : invalidElementId;
 }
@@ -185,13 +186,12 @@ Err StairsSupport::changeTypeIdImpl(ElementId typeId, ElementId*, bool) {
 
 ElementId StairsSupport::getMaterialId() const {
   const StairsSupportType* type = getStairsSupportType();
-  return type ? type->getMaterialId()
-              : dbgWarnAnd(invalidElementId, __FILE__, __LINE__, "Cannot get valid support type");
+  return type ? type->getMaterialId() : warnAnd("Cannot get valid support type", invalidElementId);
 }
 
 bool StairsSupport::isOpenCarriage() const {
   const StairsSupportType* type = getStairsSupportType();
-  if (!type) return dbgWarnAnd(false, __FILE__, __LINE__, "No support type.");
+  if (!type) return warnAnd("No support type.", false);
   return type->getTopsideSurfaceType() == StairsSupportTopsideSurfaceType::Open;
 }
 
@@ -202,13 +202,13 @@ bool StairsSupport::hasCustomProfile() const {
 
 Owner<CurveLoop> StairsSupport::getSupportProfileLoop() const {
   const StairsSupportType* type = getStairsSupportType();
-  return type ? type->getSupportProfileLoop() : dbgWarnAnd(nullptr, __FILE__, __LINE__, "No stairs support type.");
+  return type ? type->getSupportProfileLoop() : warnAnd("No stairs support type.", nullptr);
 }
 
 Owner<CurveLoop> StairsSupport::getSupportDefProfileLoop() const {
-  if (!getHostComponent()) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "No host component.");
+  if (!getHostComponent()) return warnAnd("No host component.", nullptr);
   const StairsSupportType* type = getStairsSupportType();
-  if (!type) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "No stairs support type.");
+  if (!type) return warnAnd("No stairs support type.", nullptr);
   return type->getSupportDefProfileLoop(getSideIdxFromInternalPerspective());
 }
 
@@ -261,14 +261,14 @@ SupportCurveEnd StairsSupport::getPathEnd(int end) const {
 }
 
 void StairsSupport::acquireSupportPathCurveLoop(Owner<CurveLoop> loop) {
-  if (!loop) return dbgWarn(__FILE__, __LINE__, "Invalid input.");
+  if (!loop) return warn("Invalid input.");
   preTouchElement();
   m_oSupportPathCurveLoop = std::move(loop);
   m_depthLacking.reset();
 }
 
 static bool isSupportBoundary(int side) {
-  return (side >= 0 && side < SupportBoundary::Total) || dbgWarnAnd(false, __FILE__, __LINE__, "invalid parameter");
+  return (side >= 0 && side < SupportBoundary::Total) || warnAnd("invalid parameter", false);
 }
 
 const CurveLoop* StairsSupport::getBoundaryCurveLoop3d(int side) const {
@@ -290,12 +290,12 @@ void StairsSupport::acquireBoundaryCurveLoop3d(int side, CurveLoop* boundaryCurv
 }
 
 const Face* StairsSupport::getSideRefFace(int side) const {
-  if (side != 0 && side != 1) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Invalid input.");
+  if (side != 0 && side != 1) return warnAnd("Invalid input.", nullptr);
   return m_refFaces.size() == 2 ? m_refFaces[side != 0].get() : nullptr;
 }
 
 Err StairsSupport::acquireRefFaces(Owner<Face> left, Owner<Face> right) {
-  if (!left || !right) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Invalid input.");
+  if (!left || !right) return warnAnd("Invalid input.");
   preTouchElement();
   m_refFaces.clear();
   m_refFaces.append(std::move(left));
@@ -310,7 +310,7 @@ void StairsSupport::deleteAllRefFaces() {
 }
 
 int StairsSupport::getSideFaceId(int side) const {
-  if (side != 0 && side != 1) return dbgWarnAnd(noGeomId, __FILE__, __LINE__, "Invalid input.");
+  if (side != 0 && side != 1) return warnAnd("Invalid input.", noGeomId);
   constexpr int closedStringerProfile = 34, leftEdge = 2, rightEdge = 4;
   const GeomStep* base = getSupportBaseGStep();
   const GCurve* path = getSupportPathCurve();
@@ -358,7 +358,7 @@ void StairsSupport::createModelGRep() {
 }
 
 Owner<GRep> StairsSupport::generateGRep(const DBView& view, bool* shown) const {
-  if (!shown) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "invalid parameter");
+  if (!shown) return warnAnd("invalid parameter", nullptr);
   if (!view.isElementVisible(getHostStairsId())) {
     *shown = false;
     return nullptr;
@@ -413,7 +413,7 @@ void StairsSupport::fieldsReplaced() {
 void StairsSupport::getSelectionFilterPath_(Arr<AString>& path) const {
   if (const StairsElement* stairs = getHostStairs())
     return FamilyUtil::getStairsRailingSelectionFilterPath(stairs->getCategoryId(), getCategoryId(), path);
-  dbgWarn(__FILE__, __LINE__, "No stairs?");
+  warn("No stairs?");
   Element::getSelectionFilterPath_(path);
 }
 

@@ -1,6 +1,7 @@
 #include "stairs/support/StairsSupportCell.h"
 
 #include "Tarvek/Checks.h"
+#include "frame/Warn.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/support/StairsSupport.h"
 #include "stairs/support/StairsSupportUtils.h"
@@ -74,7 +75,7 @@ std::optional<SlopedStretch> followSlopedCurves(HostCurveEnd at, std::vector<Hos
       return own ? std::optional(SlopedStretch{length, joined->getSupportHeight().value_or(*own)}) : std::nullopt;
     }
     const GCurve* curve = joined->component->getSupportPathCurveFromTag(joined->tag);
-    if (!curve) return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "No support ref crv.");
+    if (!curve) return warnAnd("No support ref crv.", std::nullopt);
     length += curve->approxLength();
     seen.push_back(*joined);
     at = joined->opposite();
@@ -95,7 +96,7 @@ Owner<StairsSupportCell> StairsSupportCell::createFor(const StairsRunAndLanding&
 
 const StairsSupport* StairsSupportCell::getSupport() const {
   const auto* support = as<StairsSupport>(getElement());
-  return support ? support : dbgWarnAnd(support, __FILE__, __LINE__, "No support.");
+  return support ? support : warnAnd("No support.", support);
 }
 
 Err StairsSupportCell::hideOverlapEdges(Face* endFace) const {
@@ -146,7 +147,7 @@ double StairsSketchedRunSupportCell::getHeightShiftForSupportPathLoop() const {
   const GCurve* curve = support ? support->getHostRefCrv() : nullptr;
   if (!curve) return 0;
   const std::optional<double> angle = getSlopeAngle(curve);
-  if (!angle) return dbgWarnAnd(0., __FILE__, __LINE__, "Unexpected curve type.");
+  if (!angle) return warnAnd("Unexpected curve type.", 0.);
   const double chosen =
       support->isSideSupport() ? hostCurveOf(support).getOverride().value_or(StringerCurveOverride()).heightOffset : 0;
   return computeSupportPathHeightShift(*support, *angle) + chosen;

@@ -7,6 +7,7 @@
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
 #include "frame/PostFailure.h"
+#include "frame/Warn.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/landing/StairsLandingGeomSteps.h"
@@ -28,7 +29,7 @@ RUNTIME_CLASS_IMPL(StairsSupportSide3DBoundaryCurveGStep, 0)
 
 const StairsSupport* StairsSupportGStep::getSupport() const {
   const auto* support = as<StairsSupport>(getElement());
-  return support ? support : dbgWarnAnd(support, __FILE__, __LINE__, "No support.");
+  return support ? support : warnAnd("No support.", support);
 }
 
 void StairsSupportGStep::getParents(Arr<Atom>& atoms) const {
@@ -41,7 +42,7 @@ void StairsSupportGStep::getParents(Arr<Atom>& atoms) const {
 Err StairsSupportGStep::regen(Element* element) {
   auto* support = as<StairsSupport>(element);
   if (!support || support->isMoribund()) return ErrCode::ok;
-  const bool hasHost = support->getHostStairs() || dbgWarnAnd(false, __FILE__, __LINE__, "No host component.");
+  const bool hasHost = support->getHostStairs() || warnAnd("No host component.", false);
   if (hasHost && !support->getStairsSupportType())
     support->setMoribund();
   else if (!hasHost || generate(*support) != ErrCode::ok)

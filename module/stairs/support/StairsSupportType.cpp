@@ -7,6 +7,7 @@
 #include "TolvaneDB/SymbolIdMgrTable.h"
 #include "frame/BuiltInParameters.h"
 #include "frame/DocumentTypes.h"
+#include "frame/Warn.h"
 
 RUNTIME_CLASS_IMPL(StairsSupportType, 3, propertyTable().storedFields())
 
@@ -109,7 +110,7 @@ Owner<CurveLoop> StairsSupportType::getSupportDefProfileLoop(int justification) 
 bool StairsSupportType::checkSanity() const {
   constexpr double least = std::numeric_limits<double>::epsilon();
   return (m_totalDepth > least && m_structuralDepthOnRun > least && m_structuralDepthOnLanding > least) ||
-         dbgWarnAnd(false, __FILE__, __LINE__, "Sanity checking failed.");
+         warnAnd("Sanity checking failed.", false);
 }
 
 // -- Creation
@@ -129,7 +130,7 @@ void StairsSupportType::addDefaultStairsSupportTypes(ADocument* pADoc) {
 }
 
 void StairsSupportType::addDefaultStairsSupportTypes_(ADocument* document) {
-  if (!document) return dbgWarn(__FILE__, __LINE__, "Should not happen.");
+  if (!document) return warn("Should not happen.");
   if (!trackTypes(document, TypeKinds::support)) return;
 
   const struct {
@@ -139,7 +140,7 @@ void StairsSupportType::addDefaultStairsSupportTypes_(ADocument* document) {
                   {"Carriage - Default", StairsSupportTopsideSurfaceType::Open}};
   for (const auto& [name, topside] : defaults) {
     StairsSupportType* type = create_(document);
-    if (!type) return dbgWarn(__FILE__, __LINE__, "Cannot create default stairs type.");
+    if (!type) return warn("Cannot create default stairs type.");
     type->setName(name);
     type->setTopsideSurfaceType(topside);
   }

@@ -5,6 +5,7 @@
 #include "TolvaneDB/StyleSettings.h"
 #include "Velkin/Controls.h"
 #include "frame/Categories.h"
+#include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
@@ -62,7 +63,7 @@ class SupportCurveChain {
     const GNode* node = component.getGeometryFromId(reference.getReferenceId());
     if (const auto* curve = as<GCurve>(node)) return {atHeight(curve->getEnd(0), 0), atHeight(curve->getEnd(1), 0)};
     if (const auto* edge = as<Edge>(node)) return {atHeight(edge->getEnd(0), 0), atHeight(edge->getEnd(1), 0)};
-    return dbgWarnAnd(std::vector<XYZ>(), __FILE__, __LINE__, "Unexpected gNode found");
+    return warnAnd("Unexpected gNode found", std::vector<XYZ>());
   }
 
   Arr<Pick> m_picks;
@@ -71,7 +72,7 @@ class SupportCurveChain {
 
 void addConnectedCurves(const StairsRunAndLanding& component, const GeomRef& picked, SupportCurveChain& chain) {
   Arr<StairsSupportGeomRef> open = component.getAllSupportGeomRefs();
-  if (open.empty()) return dbgWarn(__FILE__, __LINE__, "Stairs component has no any GeomRef for Support host!");
+  if (open.empty()) return warn("Stairs component has no any GeomRef for Support host!");
   std::ranges::reverse(open);
   std::erase_if(open, [&](const StairsSupportGeomRef& one) {
     return component.getId() == picked.getElementId() && one.getTag() == picked.getReferenceId();
@@ -87,7 +88,7 @@ void addConnectedCurves(const StairsRunAndLanding& component, const GeomRef& pic
 std::optional<SweepInfoData> createSweepInfoData(const StairsRunAndLanding& component, int side,
                                                  const StairsSupport* support) {
   const StairsType* stairsType = component.getStairsType();
-  if (!stairsType) return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, "No stairs type.");
+  if (!stairsType) return warnAnd("No stairs type.", std::nullopt);
   const ElementId typeId = support ? support->getTypeId() : stairsType->getSupportTypeIdOfSide(side);
   SweepInfoData data = collectSupportSizes(component, component.getOther<StairsSupportType>(typeId));
   data.findCurveOverride = [&component](ElementId line) {
@@ -115,7 +116,7 @@ double computeSupportPathHeightShift(const StairsRunAndLanding& host, const Stai
 double computeSupportPathHeightShift(const StairsSupport& support, double slopeAngle) {
   const StairsSupportType* type = support.getStairsSupportType();
   const StairsRunAndLanding* host = support.getHostComponent();
-  if (!type || !host) return dbgWarnAnd(0., __FILE__, __LINE__, type ? "No host component." : "No support type.");
+  if (!type || !host) return warnAnd(type ? "No host component." : "No support type.", 0.);
   return computeSupportPathHeightShift(*host, *type, slopeAngle);
 }
 
@@ -125,7 +126,7 @@ std::optional<StringerCurveOverride> getSupportPathCrvOverride(const StairsRunAn
 }
 
 std::optional<double> computeHostRefCurveEndSupportHeight(const StairsRunAndLanding& component, int tag, int end) {
-  const auto refuse = [](const char* text) { return dbgWarnAnd(std::nullopt, __FILE__, __LINE__, text); };
+  const auto refuse = [](const char* text) { return warnAnd(text, std::nullopt); };
   const GCurve* curve = component.getSupportPathCurveFromTag(tag);
   if (!curve) return refuse("No host ref crv.");
   const std::optional<double> angle = getSlopeAngle(curve);
@@ -146,7 +147,7 @@ Err setSupportPathHeights(CurveLoop& path, double start, double end) {
   for (Owner<GCurve>& curve : path.getCurveArray()) {
     const auto* helix = as<GCylindricalHelix>(curve.get());
     if (!helix && !as<GLine>(curve.get())) {
-      dbgWarn(__FILE__, __LINE__, "Unsupported case.");
+      warn("Unsupported case.");
       continue;
     }
     Owner<GCurve> sloped = StairsStringerRailUtil::makeSlopedCurve(
@@ -164,7 +165,7 @@ bool areSupportsOnDifferentRuns(const StairsSupport& a, const StairsSupport& b) 
 
 void findCandidatesChainByGeomRef(const ControlledDocAccess& access, const GeomRef& picked, ElementId stairsId,
                                   OwnerArr<GenericCandidate>* candidates, bool thisComponentOnly) {
-  const auto refuse = [](const char* text) { dbgWarn(__FILE__, __LINE__, text); };
+  const auto refuse = [](const char* text) { warn(text); };
   if (!candidates || !stairsId.isValid()) return refuse("Bad argument!");
   if (!as<StairsElement>(access.getElement(stairsId))) return refuse("Not found specified stairs via its id!");
   const auto* first = as<StairsRunAndLanding>(access.getElement(picked.getElementId()));

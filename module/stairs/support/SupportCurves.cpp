@@ -1,5 +1,6 @@
 // The curves of a support: its path, the reference faces along it, and the outline of its top.
 #include "curves/CurveLoopUtils.h"
+#include "frame/Warn.h"
 #include "layout/SpiralLayout.h"
 #include "stairs/reference/ReferenceGeometry.h"
 #include "stairs/support/StairsSupport.h"
@@ -36,7 +37,7 @@ void trimSupportSide(GCurve& side, const StairsSupport& support) {
     if (param) (end ? range.end : range.start) = *param;
   }
   if (range.length() < almostZero)
-    return dbgWarn(__FILE__, __LINE__, "Support ref curve after trimming will be invalid, continue in this case.");
+    return warn("Support ref curve after trimming will be invalid, continue in this case.");
   side.boundCurve(range.start, range.end);
 }
 
@@ -53,7 +54,7 @@ Err StairsSupportPathCurveLoopGStep::generate(StairsSupport& support) {
   if (const StairsSupportCell* cell = support.getSupportCell()) {
     path->move(zAxis * cell->getHeightShiftForSupportPathLoop());
     if (cell->applySupportPathCrvSlopedOverride(*path) != ErrCode::ok)
-      dbgWarn(__FILE__, __LINE__, "Cannot apply support path curve sloped override.");
+      warn("Cannot apply support path curve sloped override.");
   }
   support.acquireSupportPathCurveLoop(std::move(path));
   return createSideRefFaces(support);
@@ -63,14 +64,14 @@ Owner<CurveLoop> StairsSupportPathCurveLoopGStep::createSupportPathCurveLoop(con
   const GCurve* hostCurve = support.getSupportHostRefCrv();
   if (!hostCurve) return nullptr;
   const int side = support.getSideIdxFromInternalPerspective();
-  if (side < 0) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Invalid support side index.");
+  if (side < 0) return warnAnd("Invalid support side index.", nullptr);
   Owner<GCurve> curve = hostCurve->copy();
   if (side < 2) {
     // A positive offset takes a stringer away from the treads, and a carriage further under them.
     const double offset = support.getHorizontalOffset();
     if (std::abs(offset) > almostZero)
       curve = curve->offset((side == 0) == support.isOpenCarriage() ? offset : -offset);
-    if (!curve) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Unsupported case encountered.");
+    if (!curve) return warnAnd("Unsupported case encountered.", nullptr);
     curve->move(zAxis * support.getVerticalOffset());
   }
   assignCurveHist(*curve, *this, {CurveHistType::supportPath, support.getHostRefCrvTag()});
@@ -82,7 +83,7 @@ Owner<CurveLoop> StairsSupportPathCurveLoopGStep::createSupportPathCurveLoop(con
 Err StairsSupportPathCurveLoopGStep::createSideRefFaces(StairsSupport& support) {
   const ProfileBounds section = *support.getSectionBounds();
   if (section.width() <= almostZero || section.height() <= almostZero)
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Support profile width/height is too short.");
+    return warnAnd("Support profile width/height is too short.");
   const GCurve& path = *support.getSupportPathCurve();
   if (!StairsSupportUtils::hasRoomInBend(path, section)) return support.deleteAllRefFaces(), ErrCode::ok;
   const auto makeFace = [&](int side) -> Owner<Face> {
@@ -104,8 +105,7 @@ Err StairsSupportSide3DBoundaryCurveGStep::generate(StairsSupport& support) {
   const ProfileBounds section = *support.getSectionBounds();
   const GCurve* path = support.getSupportPathCurve();
   if (!path || section.width() <= almostZero)
-    return dbgWarnAnd(ErrCode::ok, __FILE__, __LINE__,
-                      path ? "Support profile widith is too short." : "No support path curve loop.");
+    return warnAnd(path ? "Support profile widith is too short." : "No support path curve loop.", ErrCode::ok);
   std::array<Owner<GCurve>, 2> sides{makeSupportSideCurve(*path, section, 0), makeSupportSideCurve(*path, section, 1)};
   if (!sides[0] || !sides[1]) return ErrCode::ok;
   if (!support.getIsShort())  // its neighbours leave nothing of it

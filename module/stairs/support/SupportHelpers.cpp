@@ -11,6 +11,7 @@
 #include "TolvaneDB/RegenHelper.h"
 #include "TolvaneDB/StyleSettings.h"
 #include "frame/Categories.h"
+#include "frame/Warn.h"
 #include "stairs/component/ComponentCopying.h"
 #include "stairs/drawing/StairsGRepUtils.h"
 #include "stairs/element/StairsEditModeMgr.h"
@@ -61,7 +62,7 @@ class StairsSupportMoveHelper : public HelperOfSupport<MoveHelper> {
     const Trf* trf = info.getTrf();
     if (trf && trf->determinant() < 0) return mirrorPath(*trf);
     if (shouldSuppressGenTrfImpl(pick, moved)) return ErrCode::ok;
-    if (!trf) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No Trf info!");
+    if (!trf) return warnAnd("No Trf info!");
     if (pick && pick->isSubPick()) return ErrCode::ok;
     return StairsUtils::ValidateTrfAndPostFailure(&support(), trf) ? shift(trf->origin) : ErrCode::failed;
   }
@@ -79,7 +80,7 @@ class StairsSupportMoveHelper : public HelperOfSupport<MoveHelper> {
     const Face* face = support().getSideFace(support().getSideIdxFromInternalPerspective());
     if (!face || !face->isPlanar()) return ErrCode::ok;
     const std::optional<SurfacePoint> centre = face->evaluateAtCenterOfEnvelope();
-    if (!centre) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Fail to evaluate the offset direction!");
+    if (!centre) return warnAnd("Fail to evaluate the offset direction!");
     if (const double distance = -vecDot(centre->normal, vector); std::abs(distance) > almostZero)
       support().setHorizontalOffset(support().getHorizontalOffset() + distance);
     return ErrCode::ok;

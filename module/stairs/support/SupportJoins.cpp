@@ -3,6 +3,7 @@
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
 #include "frame/AtomKinds.h"
+#include "frame/Warn.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/support/StairsSupport.h"
 #include "stairs/support/StairsSupportGeomSteps.h"
@@ -13,7 +14,7 @@ using StairsSupportUtils::traceSupport;
 
 namespace {
 
-bool isSupportEnd(int end) { return end == 0 || end == 1 || dbgWarnAnd(false, __FILE__, __LINE__, "Invalid input."); }
+bool isSupportEnd(int end) { return end == 0 || end == 1 || warnAnd("Invalid input.", false); }
 
 class AddOrRemoveGStepCB : public AfterExecutionCallback {
  public:
@@ -33,7 +34,7 @@ int chooseJoinIndex(const StairsSupport& support, int end, const JoinedSupport& 
   if (!joined || (joined.end != 0 && joined.end != 1)) return -1;
   const bool joinsRun = !joined.support->isLandingSupport();
   if (support.isLandingSupport()) return 1 - (joinsRun ? joined.end : end);
-  return joinsRun && end == joined.end ? dbgWarnAnd(-1, __FILE__, __LINE__, "Run start-start/end-end join.") : end;
+  return joinsRun && end == joined.end ? warnAnd("Run start-start/end-end join.", -1) : end;
 }
 
 void traceStoredJoins(const StairsSupport& support) {
@@ -130,7 +131,7 @@ JoinedSupport StairsSupport::getNonShortLogicJoinedSupportAtEnd(int end, Arr<Ele
 
 int StairsSupport::getNonShortJoinedSupportEnd(int end, Arr<ElementId>* skipped) const {
   const JoinedSupport stored = getJoinedSupportAtEndRegardlessOfShortness(end);
-  if (stored.end != 0 && stored.end != 1) return dbgWarnAnd(-1, __FILE__, __LINE__, "Invalid joined support end.");
+  if (stored.end != 0 && stored.end != 1) return warnAnd("Invalid joined support end.", -1);
   return stored ? getNonShortJoinedSupportAtEnd(end, skipped).end : stored.end;
 }
 
@@ -145,11 +146,10 @@ const StairsSupportJoinEndGStep* StairsSupport::getSupportJoinEndGStep(int end) 
 
 Err StairsSupport::updateSupportEndJoin(bool postCallbacks) {
   if (DebugModes::Stairs_DumpSupportRegenInfo.isOn()) traceStoredJoins(*this);
-  if (!getHostComponent()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No host component.");
+  if (!getHostComponent()) return warnAnd("No host component.");
   for (const int end : {0, 1}) {
     const JoinedSupport joined = getLogicJoinedSupportAtEnd(end);
-    if (joined && !joined.support->getHostComponent())
-      return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No host component.");
+    if (joined && !joined.support->getHostComponent()) return warnAnd("No host component.");
     const ElementId joinedId = joined ? joined.support->getId() : invalidElementId;
     // A deletion clears the id before this runs, and leaves the step behind.
     if (joinedId == m_joinedSupportIds[end != 0] && joined.end == getJoinedSupportEnd(end) &&
@@ -169,7 +169,7 @@ Err StairsSupport::updateSupportEndJoin(bool postCallbacks) {
     }
     updateJoinSteps(end, joinedId.isValid());
     if (joined && getOther<StairsSupport>(joinedId)->updateSupportEndJoin(false) != ErrCode::ok)
-      dbgWarn(__FILE__, __LINE__, "updateSupportEndJoin failed.");
+      warn("updateSupportEndJoin failed.");
   }
   return ErrCode::ok;
 }

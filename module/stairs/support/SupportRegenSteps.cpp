@@ -2,6 +2,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
+#include "frame/Warn.h"
 #include "stairs/component/ComponentRegenSteps.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/landing/StairsLanding.h"
@@ -40,10 +41,10 @@ class RemoveOrphanedSupportRegenStep : public SupportRegenStep {
     if (stays) return;
     const auto* status = host.getSupportExistenceStatusMap().lookup(support.getHostRefCrvTag());
     if (!status || *status != StairsSupportExistenceType::AutoCreating)
-      dbgWarn(__FILE__, __LINE__,
-              AString::format("We are deleting the support for ref curve tag %d, The DetectOrphanedSupportRegenStep "
-                              "must have missing any parent that RemoveOrphanedSupportRegenStep has.",
-                              support.getHostRefCrvTag()));
+      warn(
+          AString::format("We are deleting the support for ref curve tag %d, The DetectOrphanedSupportRegenStep "
+                          "must have missing any parent that RemoveOrphanedSupportRegenStep has.",
+                          support.getHostRefCrvTag()));
     support.setMoribund();
   }
 };
@@ -82,8 +83,7 @@ class UpdateSupportEndJoinRegenStep : public SupportRegenStep {
   void work(StairsSupport& support) override {
     StairsSupportUtils::traceSupport("Update end join in UpdateSupportEndJoinRegenStep for support %I64d\n",
                                      support.getId().asInteger64());
-    if (support.updateSupportEndJoin(true) != ErrCode::ok)
-      dbgWarn(__FILE__, __LINE__, "Update support end join failed.");
+    if (support.updateSupportEndJoin(true) != ErrCode::ok) warn("Update support end join failed.");
   }
 };
 

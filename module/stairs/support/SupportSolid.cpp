@@ -1,6 +1,7 @@
 // The solid of a support: swept, cut at its free ends, stepped under the treads and trimmed at the floors.
 #include "Orbisk/Geometry.h"
 #include "curves/DrawnCurves.h"
+#include "frame/Warn.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
@@ -18,9 +19,9 @@ namespace {
 
 Owner<StairsBoundarySweepInfo> createSupportSweepInfo(const StairsSupport& support, Geometry& target) {
   const int side = support.getSideIdxFromInternalPerspective();
-  if (side < 0) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Invalid support side.");
+  if (side < 0) return warnAnd("Invalid support side.", nullptr);
   std::optional<SweepInfoData> data = createSweepInfoData(*support.getHostComponent(), side, &support);
-  if (!data) return dbgWarnAnd(nullptr, __FILE__, __LINE__, "Cannot create SweepInfoData.");
+  if (!data) return warnAnd("Cannot create SweepInfoData.", nullptr);
   const ProfileBounds body = support.getBodyBounds();
   data->stringerThickness = body.width();
   data->stringerHeight = body.height();
@@ -155,7 +156,7 @@ std::vector<std::pair<const StairsRunAndLanding*, int>> getHostsBeyond(const Sta
 Err StairsSupportBaseGStep::createSupportGeometry(const StairsSupport& support, const CurveLoop& path,
                                                   bool scaleProfile, Geometry& target) {
   Owner<StairsBoundarySweepInfo> info = createSupportSweepInfo(support, target);
-  if (!info) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Create StairsBoundarySweepInfo failed.");
+  if (!info) return warnAnd("Create StairsBoundarySweepInfo failed.");
   SweepLoops loops;
   for (const Owner<GCurve>& curve : path.getCurveArray()) {
     if (loops.empty() || !support.isLandingSupport())
@@ -169,13 +170,13 @@ Err StairsSupportBaseGStep::createSupportGeometry(const StairsSupport& support, 
 
 Err StairsSupportBaseGStep::generate(StairsSupport& support) {
   if (support.getIsShort()) return ErrCode::ok;
-  if (!support.getSupportPathCurve()) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "No support path loop.");
+  if (!support.getSupportPathCurve()) return warnAnd("No support path loop.");
   if (!StairsSupportUtils::hasRoomInBend(*support.getSupportPathCurve(), support.getBodyBounds()))
     return ErrCode::failed;
   Geometry body;
   body.setGeomGenerator(this);
   if (createSupportGeometry(support, *support.getSupportPathCurveLoop(), true, body) != ErrCode::ok)
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Create support geometry failed.");
+    return warnAnd("Create support geometry failed.");
   applySupportEndCuts(support, body);
   hideEdgesBetweenTangentFaces(body, nullptr, tangentFacesAngle);
   support.getGeometryForWrite()->transferContent(body);
@@ -188,7 +189,7 @@ void StairsSupportBaseGStep::applySupportEndCuts(const StairsSupport& support, G
     const std::optional<Plane> plane =
         support.getNonShortJoinedSupportAtEnd(end) ? std::nullopt : makeEndCutPlane(support, end);
     if (plane && !replaceSweptCap(body, findSweptCap(body, *this, end, support.getSupportPathCurve()->getId()), *plane))
-      return dbgWarn(__FILE__, __LINE__, "Apply support lower/upper end cut failed.");
+      return warn("Apply support lower/upper end cut failed.");
   }
 }
 
@@ -201,7 +202,7 @@ Owner<Geometry> StairsSupportCutByHostFillerGStep::collectFillers(const StairsSu
   for (const auto& [host, end] : getHostsBeyond(support))
     if (host->getFillerGeom() &&
         booleanSolidsAbsorbSecondOperand(*fillers, *host->getFillerGeom()->copy(this, 0, end), BooleanKind::Union))
-      dbgWarn(__FILE__, __LINE__, "Filler geometry boolean operation failed.");
+      warn("Filler geometry boolean operation failed.");
   return fillers;
 }
 
@@ -209,8 +210,7 @@ Err StairsSupportCutByHostFillerGStep::generate(StairsSupport& support) {
   Geometry& solid = *support.getGeometryForWrite();
   if (solid.geomIsEmpty() || (!support.isOpenCarriage() && !support.isMiddleSupport())) return ErrCode::ok;
   Owner<Geometry> fillers = collectFillers(support);
-  if (!fillers || fillers->geomIsEmpty())
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Cannot copy host filler geometry.");
+  if (!fillers || fillers->geomIsEmpty()) return warnAnd("Cannot copy host filler geometry.");
   moveBeyondSide(support, *fillers);
   // The steps are faces of the carriage.
   for (Face* face : fillers->getFaces()) {

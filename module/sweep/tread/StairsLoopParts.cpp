@@ -2,10 +2,10 @@
 
 #include "Orbisk/Face.h"
 #include "Orbisk/GeomGenerator.h"
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 #include "curves/CurveHistTypes.h"
 #include "curves/GeneratedIds.h"
+#include "frame/Warn.h"
 
 namespace {
 // Inclusive; the last index lies past the loop's end when the stretch runs over the seam.
@@ -37,7 +37,7 @@ Owner<Surface> makeVerticalTrimSurface(const GCurve& curve) {
 
 void appendTrimSurface(OwnerArr<Surface>& surfaces, const GCurve* neighbour, const GeomGenerator& generator,
                        int riserIndex) {
-  if (!neighbour) return dbgWarn(__FILE__, __LINE__, "Numm pCurve");
+  if (!neighbour) return warn("Numm pCurve");
   const Face* face = StairsRailingGRepConstructionUtils::getGeneratedFace(
       &generator, FaceHistType::side, static_cast<int>(neighbour->getId()), riserIndex);
   Owner<Surface> surface =
@@ -53,8 +53,8 @@ StairsLoopCurveType getStairsLoopCurveType(const GeomGenerator* generator, Curve
   using namespace CurveHistType;
   if (hist.type == plainOutline || hist.type == treadOutline || hist.type == fillerOutline)
     return static_cast<StairsLoopCurveType>(hist.first);
-  return dbgWarnAnd(StairsLoopCurveType::None, __FILE__, __LINE__,
-                    hist.type == gap ? "We observe that a gap curve here." : "Invalid curve history type.");
+  return warnAnd(hist.type == gap ? "We observe that a gap curve here." : "Invalid curve history type.",
+                 StairsLoopCurveType::None);
 }
 
 StairsLoopParts extractStairsLoopParts(const CurveLoop& loop, const GeomGenerator& generator, const Arr<bool>& wanted,

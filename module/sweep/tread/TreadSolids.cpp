@@ -1,10 +1,10 @@
 #include "sweep/tread/TreadSolids.h"
 
-#include "Tarvek/DebugLog.h"
 #include "Tarvek/Vectors.h"
 #include "curves/CurveComparison.h"
 #include "curves/CurveHistTypes.h"
 #include "curves/GeneratedIds.h"
+#include "frame/Warn.h"
 #include "sweep/NosingSweepInfo.h"
 #include "sweep/ProfileLoops.h"
 #include "sweep/tread/StairsLoopParts.h"
@@ -68,8 +68,7 @@ Err sweepRiser(const TreadRecord& tread, const TreadProfile& profile, bool Tread
   out = nullptr;
   if (!profile) return ErrCode::ok;
   const auto stretches = findStretches(tread.outline, kind, tread.index, build);
-  if (!stretches || stretches->size() != 1)
-    return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Should have only one");
+  if (!stretches || stretches->size() != 1) return warnAnd("Should have only one");
   if (sweepAlone(stretches->front(), *profile, names, tread, tread.riserMaterial, build, out) != ErrCode::ok)
     build.warn(SolidWarning::riser);
   return ErrCode::ok;
@@ -108,7 +107,7 @@ Err applyFeature(const EdgeFeature& feature, const FeaturePlace& place, const Ma
   const auto isWanted = [&](const TreadEdge& edge) { return edge.*feature.edges && applies(edge.slant); };
   if (std::ranges::none_of(place.outline.edges, isWanted)) return ErrCode::ok;
   auto stretches = findStretches(place.outline, feature.edges, place.index, build);
-  if (!stretches) return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Invalid reated riser loops");
+  if (!stretches) return warnAnd("Invalid reated riser loops");
   for (SweptStretch& stretch : *stretches) {
     if (!applies(stretch.slant)) continue;
     Owner<CurveLoop> profile = profileForSlant(stretch.slant);
@@ -134,8 +133,7 @@ Err generateTreadGeom(const TreadRecord& tread, const SolidBuild& build, Owner<G
   Err err = ErrCode::ok;
   if (tread.treadProfile) {
     const auto front = findStretches(tread.outline, &TreadEdge::isFront, tread.index, build);
-    if (!front || front->size() != 1)
-      return dbgWarnAnd(ErrCode::failed, __FILE__, __LINE__, "Invalid num of riser loops");
+    if (!front || front->size() != 1) return warnAnd("Invalid num of riser loops");
     err = sweepAlone(front->front(), *tread.treadProfile, {-1, CurveHistType::nosingProfile}, tread,
                      tread.treadMaterial, build, out);
   } else {

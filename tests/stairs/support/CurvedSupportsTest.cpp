@@ -97,15 +97,23 @@ TEST_F(CurvedSupports, AHelixGoesStraightOnToTheLanding) {
   const StairsRun& spiral = addSpiral(4, pi / 2);
   const double alone = volumeOf(supportOf(spiral, 1));
   const StairsRun& straight = addRunAfter(spiral, 3, 3);
-  edit([&] { StairsLanding::createAutomaticLanding(&document, spiral.getId(), straight.getId()); });
+  for (const double aside : {0., 1e-5}) {  // as in a drawing
+    SCOPED_TRACE(aside);
+    edit([&] {
+      for (const StairsLanding* landing : document.all<StairsLanding>())
+        document.deleteElementAndChildren(landing->getId());
+      transformElements(document, {straight.getId()}, {.origin = {aside, aside, 0}});
+    });
+    edit([&] { StairsLanding::createAutomaticLanding(&document, spiral.getId(), straight.getId()); });
 
-  const StairsSupport& outer = supportOf(spiral, 1);
-  const SupportCurveEnd top = outer.getPathEnd(1);
-  const double level = outer.getNonShortJoinedSupportAtEnd(1).support->getSupportPathCurve()->getEnd(0).z;
-  const double slope = std::asin(top.tangent().z), link = (level - top.point().z) / std::sin(slope);
-  EXPECT_EQ(outer.getGeometry()->numSolids(), 1);
-  EXPECT_NEAR(outer.getGeometry()->computeBBox()->getMax().z, level, 1e-6);
-  EXPECT_NEAR(volumeOf(outer) - alone, 0.2 * (link + (std::tan(slope) - std::tan(slope / 2)) / 2), 1e-4);
+    const StairsSupport& outer = supportOf(spiral, 1);
+    const SupportCurveEnd top = outer.getPathEnd(1);
+    const double level = outer.getNonShortJoinedSupportAtEnd(1).support->getSupportPathCurve()->getEnd(0).z;
+    const double slope = std::asin(top.tangent().z), link = (level - top.point().z) / std::sin(slope);
+    EXPECT_EQ(outer.getGeometry()->numSolids(), 1);
+    EXPECT_NEAR(outer.getGeometry()->computeBBox()->getMax().z, level, 1e-6);
+    EXPECT_NEAR(volumeOf(outer) - alone, 0.2 * (link + (std::tan(slope) - std::tan(slope / 2)) / 2), 1e-4);
+  }
 }
 
 // Three treads, a deep one, and three more. On the left only the deep one slopes, on the right all do.

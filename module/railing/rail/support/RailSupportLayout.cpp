@@ -124,7 +124,7 @@ RailSupportTransforms makeRailSupportTransforms(const ContinuousRail& rail, cons
     std::optional<Trf>& place = transforms.emplace_back(path.computeRailSupportTrf(positions[i]));
     const std::optional<ContinuousRailSupportOverride> own = rail.getRailSupportOverride(i);
     if (!place)
-      dbgWarn(__FILE__, __LINE__, "Invalid trf.");
+      warn("Invalid trf.");
     else if (previous && place->isEqual(*previous, almostZero))
       place.reset();
     else if (!own || !own->m_bDeleted)

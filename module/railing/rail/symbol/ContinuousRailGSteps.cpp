@@ -170,7 +170,7 @@ void ContinuousRailGStep::getParents(Arr<Atom>& parents) const {
   using namespace RailTypeParameter;
   const ContinuousRail* rail = getRailOfSymbol(getElement());
   if (!rail) return;
-  if (!rail->getPathProvider()) return dbgWarn(__FILE__, __LINE__, "Cannot get Path Provider");
+  if (!rail->getPathProvider()) return warn("Cannot get Path Provider");
   rail->getPathProvider()->getRailGeometryParentsForPath(parents);
   for (std::int64_t parameter : {defaultJoin, filletRadius, profile, material})
     parents.append(Atom(AtomKind::parameter, rail->getTypeId(), parameter));
@@ -216,7 +216,7 @@ Err ContinuousRailGStep::regen(Element* element) {
 }
 
 void ContinuousRailRefsGStep::getParents(Arr<Atom>& parents) const {
-  if (!as<ContinuousRailSymbol>(getElement())) return dbgWarn(__FILE__, __LINE__, "Bad arguments");
+  if (!as<ContinuousRailSymbol>(getElement())) return warn("Bad arguments");
   parents.append(Atom(AtomKind::solidsDone2, getElement()->getId()));
 }
 

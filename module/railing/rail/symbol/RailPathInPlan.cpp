@@ -26,7 +26,7 @@ RailPathParts splitRailPath(const CurveLoop& loop, const Path3d& path, const std
       if (!data) continue;
       type = data->getType();
     }
-    if (!type) dbgWarn(__FILE__, __LINE__, "Two fillets should not joined .");
+    if (!type) warn("Two fillets should not joined .");
     if (!type || curve->isDegenerate()) continue;
     const std::size_t end = type == RailPathCurveData::EndExtension;
     if (!RailPathCurveData::isExtension(*type))

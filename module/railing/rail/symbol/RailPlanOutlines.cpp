@@ -105,16 +105,15 @@ OutlinePair makeOutlinesOfLoopV8X(const BaseRailingSym& symbol, const CurveLoop&
 
 void ContinuousRailSymbol::createGRepLoopsForPlanView() {
   const ContinuousRail* rail = getHostElement();
-  if (!rail) return dbgWarn(__FILE__, __LINE__, "Cannot get rail.");
-  if (!rail->getType()) return dbgWarn(__FILE__, __LINE__, "Cannot get rail type.");
+  if (!rail) return warn("Cannot get rail.");
+  if (!rail->getType()) return warn("Cannot get rail type.");
   const BaseRailing* railing = rail->getRailing();
-  if (!railing) return dbgWarn(__FILE__, __LINE__, "Empty host railing.");
-  if (!railing->getBaseRailingAttr()) return dbgWarn(__FILE__, __LINE__, "Cannot get railing type.");
+  if (!railing) return warn("Empty host railing.");
+  if (!railing->getBaseRailingAttr()) return warn("Cannot get railing type.");
   const BaseRailingSym* symbol = railing->getBaseRailingSym();
-  if (!symbol || symbol->getBaseRailing() != railing)
-    return dbgWarn(__FILE__, __LINE__, "Cannot get host railing symbol");
+  if (!symbol || symbol->getBaseRailing() != railing) return warn("Cannot get host railing symbol");
   GeomGenerator* generator = getGeomStepsForWrite().find<ContinuousRailGStep>();
-  if (!generator) return dbgWarn(__FILE__, __LINE__, "Invalid GeomGenerator.");
+  if (!generator) return warn("Invalid GeomGenerator.");
 
   const double width = ProfileBounds::of(rail->getType()->getProfileLoop().get()).width();
   const auto older = railing->is9XRailing() ? std::nullopt : std::optional(getHeightsV8X(*rail, *railing));
@@ -134,7 +133,7 @@ OwnerArr<RailingCurveLoopData> ContinuousRailSymbol::getGRepLoopWithoutCapCurves
   if (!step) return warnAnd("Cannot find ContinuousRailGStep.", std::move(outlines));
   for (const Owner<RailingCurveLoopData>& stored : m_GRepLoops) {
     if (!stored->m_loop || stored->m_loop->isEmpty()) {
-      dbgWarn(__FILE__, __LINE__, "Empty grep loop");
+      warn("Empty grep loop");
       continue;
     }
     RailingCurveLoopData& outline = *outlines.emplace_back(makeOwner<RailingCurveLoopData>());
@@ -144,8 +143,7 @@ OwnerArr<RailingCurveLoopData> ContinuousRailSymbol::getGRepLoopWithoutCapCurves
       const GCurve* curve = stored->m_loop->getCurve(k);
       CurveHist history;
       if (!curve || step->getCurveHistForId(static_cast<int>(curve->getId()), history)) {
-        dbgWarn(__FILE__, __LINE__,
-                curve ? "Unknown curve history in Railings plan GRep." : "Empty curve found in loop.");
+        warn(curve ? "Unknown curve history in Railings plan GRep." : "Empty curve found in loop.");
       } else if (history.type != CurveHistType::railOutlineCap) {
         outline.m_loop->appendCopy(*curve);
         if (stored->m_heights.isValidIndex(2 * k + 1))

@@ -21,7 +21,7 @@ StairsGeomAccessor::StairsGeomAccessor(const StairsElement& stairs) : m_stairs(s
   for (const ElementId id : ids) {
     const auto* component = stairs.getOther<StairsRunAndLanding>(id);
     if (!component) {
-      warnAnd("pComp is gone.");
+      warn("pComp is gone.");
       continue;
     }
     if (StairsUtils::allowLevelLandingCreation() && component->getStairsId() != stairs.getId()) continue;

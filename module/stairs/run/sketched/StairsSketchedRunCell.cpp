@@ -86,7 +86,7 @@ void StairsSketchedRunCell::getCurvesForAutomaticLanding(EndType end, Owner<GCur
   const bool atStart = end == StairsComponentLogicJoinEndType::ET_RunStart;
   const CurveLoop* riser = risers[!atStart].get();
   for (const CurveLoop* loop : {std::as_const(leftSide).get(), std::as_const(rightSide).get(), riser})
-    if (!loop || !loop->first() || !loop->last()) return void(warnAnd("Should not happen."));
+    if (!loop || !loop->first() || !loop->last()) return warn("Should not happen.");
   left = (atStart ? leftSide->first() : leftSide->last())->copy();
   right = (atStart ? rightSide->first() : rightSide->last())->copy();
 

@@ -181,7 +181,7 @@ Err StairsSpiralRunCell::adjustBasePath(bool matchElevation, bool moveStart, boo
     setSpan(helix, moveEnd, span);
   }
   setBaseHelix(helix, matchElevation ? run->getHeightAtRiserNew(0) : helix.getEnd(0).z);
-  if (!doublesAlmostEqual(helix.getEndParams().length(), span)) warnAnd("Self-check failed after adjusting base path.");
+  if (!doublesAlmostEqual(helix.getEndParams().length(), span)) warn("Self-check failed after adjusting base path.");
   return ErrCode::ok;
 }
 

@@ -197,7 +197,7 @@ void StairsWinderRunCell::levelLegs() {
   for (int i = 0; i < getBasePath().count(); ++i) {
     const auto* leg = as<GLine>(getBasePath()[i].get());
     if (!leg)
-      warnAnd("Where is the line?");
+      warn("Where is the line?");
     else if (const auto [start, end] = leg->getEnds();
              !doublesAlmostEqual(start.z, bottom) || !doublesAlmostEqual(end.z, bottom))
       static_cast<GLine&>(*getBasePathFW()[i]).setEnds(atHeight(start, bottom), atHeight(end, bottom));

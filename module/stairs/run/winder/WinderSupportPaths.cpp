@@ -198,7 +198,7 @@ bool generateArcSupportCurves(OwnerArr<GCurve>& path) {
     const auto* arc = as<GArc>(path[i].get());
     if (!arc) continue;
     if (!as<GLine>(path[i - 1].get()) || !as<GLine>(path[i + 1].get())) {
-      warnAnd("Prev and next segment should all be linear.");
+      warn("Prev and next segment should all be linear.");
       continue;
     }
     Owner<GCurve> helix = generateHelixFromArc(*arc, path[i - 1]->getEnd(1).z, path[i + 1]->getEnd(0).z);
