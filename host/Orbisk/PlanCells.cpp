@@ -86,20 +86,20 @@ std::vector<std::vector<Side>> PlanCells::findLoops() const {
 
 // The widest free place beside the middle of an edge.
 bool PlanCells::findMiddle(Cell& cell) const {
-  std::vector<PlanCurve> bounds;
+  std::vector<std::pair<std::size_t, PlanCurve>> bounds;  // with their edges
   for (const std::vector<Side>& loop : cell.loops)
-    for (const Side& side : loop) bounds.push_back(curveOf(side));
+    for (const Side& side : loop) bounds.emplace_back(side.edge, curveOf(side));
   double reach = 0, best = 0;
-  for (const PlanCurve& bound : bounds)
-    reach = std::max(reach, 2 * bound.length() + vecDist(bound.from, bounds[0].from));
+  for (const auto& [edge, bound] : bounds)
+    reach = std::max(reach, 2 * bound.length() + vecDist(bound.from, bounds[0].second.from));
   for (const Side& side : cell.loops[0]) {
     const PlanCurve curve = curveOf(side);
     const XYZ foot = curve.at(0.5), inwards = vecCross(zAxis, curve.ahead(0.5));
     const PlanCurve ray = PlanCurve::line(foot, foot + inwards * reach);
     double free = reach;
-    for (const PlanCurve& bound : bounds)
+    for (const auto& [edge, bound] : bounds)
       for (const XYZ& point : findMeetings(ray, bound))
-        if (const double distance = vecDist(point, foot); distance > 2 * PlanCurve::tolerance)
+        if (const double distance = vecDist(point, foot); edge != side.edge || distance > 2 * PlanCurve::tolerance)
           free = std::min(free, distance);
     if (free >= reach || free <= best) continue;
     best = free;

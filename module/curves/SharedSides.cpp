@@ -10,7 +10,7 @@ namespace {
 
 using Sides = std::vector<Owner<GCurve>>;  // in the plane of the outline
 
-// The longest of those that run beside the curve; none when the curve lies on it already, or leads away from it.
+// The longest of those that run beside the curve; none when the curve leads away from it.
 const GCurve* findSideToTake(const GCurve& curve, const Sides& sides) {
   const GCurve* longest = nullptr;
   double length = 0;
@@ -23,7 +23,7 @@ const GCurve* findSideToTake(const GCurve& curve, const Sides& sides) {
   double distance = 0;
   for (const double param : {0., 0.5, 1.})
     if (longest) distance = std::max(distance, longest->closestPoint(curve.evaluate(param, true), true).distance);
-  return distance > almostZero && distance < drawingTolerance ? longest : nullptr;
+  return distance < drawingTolerance ? longest : nullptr;
 }
 
 void layOnto(const GCurve& side, GCurve& curve) {
@@ -52,7 +52,7 @@ int countInLine(CurveLoop& outline, int first) {
   return count;
 }
 
-// Each takes the side that it runs along, and lines that are meant to be one do so together.
+// Each takes the side that it runs along, else that of the line which it is meant to be one with.
 void layOntoSides(const Sides& sides, CurveLoop& outline) {
   const int numCurves = outline.numCurves();
   int start = 0;
@@ -64,7 +64,8 @@ void layOntoSides(const Sides& sides, CurveLoop& outline) {
     if (count > 1) bendEnd(*whole, 1, curveAt(outline, first + count - 1).getEnd(1));
     const GCurve* shared = findSideToTake(*whole, sides);
     for (int i = first; i < first + count; ++i) {
-      const GCurve* side = shared ? shared : findSideToTake(curveAt(outline, i), sides);
+      const GCurve* side = findSideToTake(curveAt(outline, i), sides);
+      if (!side) side = shared;
       if (side || count > 1) layOnto(side ? *side : *whole, curveAt(outline, i));
     }
   }

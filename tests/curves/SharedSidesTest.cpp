@@ -39,6 +39,17 @@ TEST(SharedSides, WhatGoesStraightOnButForAHairIsStraight) {
   for (const int side : {0, 1}) EXPECT_LT(std::abs(flight.getCurve(side)->unitTangent(0).y), 1e-12);
 }
 
+// The landing reaches a little under a flight that is a hair askew.
+TEST(SharedSides, EachPieceOfAStraightSideLiesOnTheSideBesideIt) {
+  const GLine ofFlight({3, 0, 0}, {10, 0.0004, 0});
+  CurveLoop landing = closedPolyline({{0, 0, 0}, {3, 0, 0}, ofFlight.evaluate(0.005), {3.005, 3, 0}, {0, 3, 0}});
+  SharedSides sides;
+  sides.add(ofFlight);
+  sides.add(GLine({0, 0.0001, 0}, {3, 0.0001, 0}));
+  sides.giveTo(landing);
+  for (const XYZ& end : landing.getCurve(1)->getEnds()) EXPECT_LT(ofFlight.closestPoint(end, true).distance, 1e-12);
+}
+
 // Two pieces of a cutter that know nothing of each other but the plan they share.
 TEST(SharedSides, WhatComesLaterFollowsAllBeforeIt) {
   CurveLoop flight = closedPolyline({{-7, 0, 0}, {2, 0.0001, 0}, {2, 3, 0}, {-7, 3, 0}}),

@@ -59,6 +59,25 @@ class UprightBooleansTest : public SolidTest {
 
 TEST_F(UprightBooleansTest, GiveTheKernelsBodiesAndIds) { compareWithKernel(60, false); }
 
+// Between their ends lies a sliver, which is one cell with the strip along their sides.
+TEST_F(UprightBooleansTest, EndsThatNearlyFallTogetherLeaveTheSidesApart) {
+  const auto ring = [&](double outer, double hair) {
+    const GArc outside({}, outer, {1, 0, 0}, {0, 1, 0}, 0, 1 - hair / outer), inside({}, 1, {1, 0, 0}, {0, 1, 0}, 0, 1);
+    CurveLoop outline;
+    outline.appendCopy(outside);
+    outline.append(makeOwner<GLine>(outside.getEnd(1), inside.getEnd(1)));
+    outline.appendCopy(inside);
+    outline.last()->flip();
+    outline.append(makeOwner<GLine>(inside.getEnd(0), outside.getEnd(0)));
+    outline.setIsOpen(false);
+    return prism(outline, 1)->getSolidBody().getShape();
+  };
+  for (const double hair : {0., 1e-6, 3.2e-6, 3.6e-6, 4e-6, 1e-5}) {
+    const auto common = combineUprightBodies({ring(3.1, 0)}, {ring(3, hair)}, BooleanKind::Common, false);
+    if (common) EXPECT_NEAR(*volumeOf(*common->shape), 4, 1e-4) << hair;
+  }
+}
+
 // A few: the kernel takes a second for each meeting of wound faces.
 TEST_F(UprightBooleansTest, AlsoOfWoundBodies) { compareWithKernel(9, true); }
 
