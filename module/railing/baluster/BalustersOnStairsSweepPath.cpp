@@ -54,10 +54,11 @@ Err BalustersOnStairsSweepPath::findStanding(const BalusterPlace& place, const F
   }
   if (onHost) {
     bottom.elevation = onHost->elevation;
-    // Where flights meet without a well, the ground alone does not tell which of them the path climbs.
+    // At the turn between flights without a well, the ground does not tell which of them the path climbs.
     const double slope = (segment.isLevel() && stepsUp ? own : segment).getSlope();
+    const bool isToldByPath = slope < -almostZero || (place.following && slope > almostZero);
     if (std::abs(baluster.getBottomHeight()) < almostZero)
-      bottom.angle = std::abs(slope) > almostZero ? std::copysign(onHost->angle, slope) : onHost->angle;
+      bottom.angle = isToldByPath ? std::copysign(onHost->angle, slope) : onHost->angle;
   } else if (!family.isPost && !(stepsUp && baluster.getBottomFromHost())) {
     bottom = trimAtRail(family, spot, false, bottom.elevation).value_or(bottom);
   }
