@@ -28,8 +28,8 @@
 
 namespace {
 
-// For further attempts: so far apart lies what was computed in two ways, and what was drawn twice.
-constexpr double fineTolerance = 1e-6, coarseTolerance = 1e-4;
+// For further attempts: so far apart lies what was drawn twice, and what was computed in two ways.
+constexpr double coarseTolerance = 1e-4, fineTolerance = 1e-6;
 
 using Origins = NCollection_DataMap<TopoDS_Shape, int, TopTools_ShapeMapHasher>;
 
@@ -136,7 +136,7 @@ std::optional<DerivedShape> combineByKernel(const std::vector<SolidShapePtr>& fi
     for (const SolidShapePtr& shape : second) appendSolids(shape, tools);
     const bool isHeavy = std::any_of(all.begin(), all.end(), [](const auto& shape) { return hasScrewFace(*shape); });
     const bool mustMeet = kind == BooleanKind::Common && boxOfAll(first).intersects(boxOfAll(second), -vertexTolerance);
-    for (double tolerance : {0., fineTolerance, coarseTolerance}) {
+    for (double tolerance : {0., coarseTolerance, fineTolerance}) {
       BRepAlgoAPI_BooleanOperation operation;
       operation.SetArguments(objects);
       operation.SetTools(tools);

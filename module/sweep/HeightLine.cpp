@@ -20,7 +20,7 @@ void appendNeededKnots(std::span<const HeightKnot> knots, double tolerance, Heig
   const double most = std::ranges::max(knots | std::views::transform(findDistance));
   if (knots.size() < 3 || !(most > tolerance)) return kept.push_back(to);
   // Of a drawn curve they are so but for a hair.
-  const double equallyFar = most - std::clamp(tolerance, 0., drawingTolerance);
+  const double equallyFar = most - std::clamp(tolerance, 0., vertexTolerance);
   std::size_t first = 0;
   for (std::size_t i = 1; i < knots.size(); ++i)
     if (i + 1 == knots.size() || findDistance(knots[i]) >= equallyFar) {
