@@ -46,6 +46,7 @@ class Walk {
     if (nextWidth > 0) m_width = nextWidth;
     m_place = innerCorner + ahead() * after - left() * (side * m_width / 2);
   }
+  void stepAside(double toLeft) { m_place += left() * toLeft; }
   // On from the end of a round flight, whose treads are as deep along their chords.
   void goRound(const Flight& flight) {
     const double side = flight.turnsLeft ? 1 : -1, tread = flight.length / flight.numTreads();
@@ -119,6 +120,41 @@ void drawThreeWidths(Design& design, Dice& dice) {
   for (const int numRisers : {each, each, design.numRisers - 2 * each}) {
     if (!design.flights.empty()) walk.turn(side * pi / 2, anyGap(dice), anyGap(dice), 0, dice.metres(0.8, 1.8));
     walk.flight(numRisers);
+  }
+}
+
+// Any angle up to a square one at each corner, any width for each flight. Landings in sharper turns may be refused.
+void drawFan(Design& design, Dice& dice) {
+  Walk walk(design, dice);
+  const int each = design.numRisers / 3;
+  for (const int numRisers : {each, each, design.numRisers - 2 * each}) {
+    const double degrees = dice.oneIn(2) ? dice.oneOf({30., 45., 60., 90.}) : dice.between(20, 90);
+    if (!design.flights.empty())
+      walk.turn(anySide(dice) * degrees * pi / 180, anyGap(dice), anyGap(dice), 0, dice.metres(0.8, 1.8));
+    walk.flight(numRisers);
+  }
+}
+
+// The upper flight begins further left or right.
+void drawAside(Design& design, Dice& dice) {
+  Walk walk(design, dice);
+  const int first = design.numRisers / 2;
+  walk.flight(first);
+  walk.turn(0, dice.metres(0.9, 2), 0, 0, dice.metres(0.8, 1.8));
+  walk.stepAside(dice.metres(-1, 1));
+  walk.flight(design.numRisers - first);
+}
+
+// The fifth flight lies above the first.
+void drawRoundWell(Design& design, Dice& dice) {
+  const int numFlights = 5 + dice.pick(2), each = 4 + dice.pick(4), side = anySide(dice);
+  design.numRisers = numFlights * each;
+  design.height = design.numRisers * dice.metres(0.16, 0.18);
+  Walk walk(design, dice);
+  const double gap = anyGap(dice);
+  for (int i = 0; i < numFlights; ++i) {
+    if (i > 0) walk.turn(side * pi / 2, gap, gap);
+    walk.flight(each);
   }
 }
 
@@ -270,8 +306,9 @@ void drawAngledWinder(Design& design, Dice& dice) {
   const auto kind = dice.oneIn(2) ? Flight::LWinder : Flight::UWinder;
   drawWinder(design, dice, kind);
   Flight& flight = design.flights[0];
-  const double least = flight.isSinglePoint ? 45 : 65,
-               most = kind == Flight::UWinder ? 90 : flight.isSinglePoint ? 135 : 120;
+  const double least = flight.isSinglePoint ? 45 : 65, most = kind == Flight::UWinder ? 90
+                                                              : flight.isSinglePoint  ? 135
+                                                                                      : 120;
   flight.bend = (dice.oneIn(2) ? std::max(dice.oneOf({45., 60., 75.}), least) : dice.between(least, most)) * pi / 180;
   flight.innerFillet = 0;
 }
@@ -506,6 +543,9 @@ const std::vector<Shape>& allShapes() {
       {"askew", drawAskew},
       {"wide landing", drawWideLanding},
       {"spiral to landing", drawSpiralToLanding},
+      {"fan", drawFan},
+      {"aside", drawAside},
+      {"round well", drawRoundWell},
   };
   return shapes;
 }
