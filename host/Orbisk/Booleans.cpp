@@ -46,7 +46,7 @@ class Numbering {
 int lookUp(const std::vector<int>& numbers, int i) { return i < 0 ? -1 : numbers[static_cast<std::size_t>(i)]; }
 
 // The first solid with the others.
-std::optional<DerivedShape> combine(const Solids& solids, BooleanKind kind, const CombineOptions& options) {
+std::optional<DerivedShape> combine(const Solids& solids, BooleanKind kind, bool withEdges) {
   std::vector<SolidShapePtr> tools;
   std::vector<int> faces, edges;
   for (const DerivedShape& solid : solids) {
@@ -54,9 +54,9 @@ std::optional<DerivedShape> combine(const Solids& solids, BooleanKind kind, cons
     faces.insert(faces.end(), solid.faces.begin(), solid.faces.end());
     edges.insert(edges.end(), solid.edges.begin(), solid.edges.end());
   }
-  std::optional<DerivedShape> result = combinePolyhedra({solids[0].shape}, tools, kind, options.withEdges);
-  if (!result) result = combineUprightBodies({solids[0].shape}, tools, kind, options.withEdges);
-  if (!result) result = combineByKernel({solids[0].shape}, tools, kind, options);
+  std::optional<DerivedShape> result = combinePolyhedra({solids[0].shape}, tools, kind, withEdges);
+  if (!result) result = combineUprightBodies({solids[0].shape}, tools, kind, withEdges);
+  if (!result) result = combineByKernel({solids[0].shape}, tools, kind, withEdges);
   if (!result) return {};
   for (int& face : result->faces) face = lookUp(faces, face);
   for (int& edge : result->edges) edge = lookUp(edges, edge);
@@ -83,7 +83,7 @@ bool mayTouch(const DerivedShape& a, const DerivedShape& b) {
   return a.shape->roughBox().intersects(b.shape->roughBox(), nearness);
 }
 
-std::optional<DerivedShape> unite(const Solids& solids, const CombineOptions& options) {
+std::optional<DerivedShape> unite(const Solids& solids, bool withEdges) {
   std::vector<std::pair<std::size_t, std::size_t>> links;
   for (std::size_t i = 0; i < solids.size(); ++i)
     for (std::size_t j = 0; j < i; ++j)
@@ -92,11 +92,12 @@ std::optional<DerivedShape> unite(const Solids& solids, const CombineOptions& op
   for (const std::vector<std::size_t>& group : linkedGroups(solids.size(), links)) {
     Solids members;
     for (std::size_t i : group) members.push_back(solids[i]);
-    std::optional<DerivedShape> result = group.size() == 1 ? members[0] : combine(members, BooleanKind::Union, options);
+    std::optional<DerivedShape> result =
+        group.size() == 1 ? members[0] : combine(members, BooleanKind::Union, withEdges);
     if (!result) return {};
     results.push_back(std::move(*result));
   }
-  return sideBySide(std::move(results), options.withEdges);
+  return sideBySide(std::move(results), withEdges);
 }
 
 // A box around the body on the side to which the normal points.
@@ -120,15 +121,14 @@ std::vector<std::vector<std::size_t>> linkedGroups(std::size_t count,
 }
 
 std::optional<DerivedShape> combineShapes(const std::vector<SolidShapePtr>& first,
-                                          const std::vector<SolidShapePtr>& second, BooleanKind kind,
-                                          const CombineOptions& options) {
-  Numbering numbering(options.withEdges);
+                                          const std::vector<SolidShapePtr>& second, BooleanKind kind, bool withEdges) {
+  Numbering numbering(withEdges);
   Solids solids = numbering.solidsOf(first);
   const Solids tools = numbering.solidsOf(second);
   if (!numbering.areAllSolids()) return {};
   if (kind == BooleanKind::Union) {
     solids.insert(solids.end(), tools.begin(), tools.end());
-    return unite(solids, options);
+    return unite(solids, withEdges);
   }
   Solids results;
   for (const DerivedShape& solid : solids) {
@@ -136,16 +136,14 @@ std::optional<DerivedShape> combineShapes(const std::vector<SolidShapePtr>& firs
     std::copy_if(tools.begin(), tools.end(), std::back_inserter(operands),
                  [&](const DerivedShape& tool) { return mayTouch(solid, tool); });
     if (operands.size() == 1 && kind == BooleanKind::Common) continue;
-    std::optional<DerivedShape> result =
-        operands.size() == 1 ? solid
-                             : combine(operands, kind, {options.withEdges, options.mayUseUp && solids.size() == 1});
+    std::optional<DerivedShape> result = operands.size() == 1 ? solid : combine(operands, kind, withEdges);
     if (!result) return {};
     results.push_back(std::move(*result));
   }
-  return sideBySide(std::move(results), options.withEdges);
+  return sideBySide(std::move(results), withEdges);
 }
 
-std::optional<DerivedShape> cutShape(const SolidShapePtr& shape, const Plane& plane, const CombineOptions& options) {
+std::optional<DerivedShape> cutShape(const SolidShapePtr& shape, const Plane& plane, bool withEdges) {
   constexpr double touching = 1e-7;
   const XYZ& n = plane.getNorm();
   // Of the box over the plane.
@@ -155,7 +153,7 @@ std::optional<DerivedShape> cutShape(const SolidShapePtr& shape, const Plane& pl
     const double reach = std::abs(n.x) * half.x + std::abs(n.y) * half.y + std::abs(n.z) * half.z;
     return Interval{middle - reach, middle + reach};
   };
-  Numbering numbering(options.withEdges);
+  Numbering numbering(withEdges);
   Solids results;
   for (DerivedShape& solid : numbering.solidsOf({shape})) {
     Interval heights = heightsOf(solid.shape->roughBox());
@@ -163,12 +161,12 @@ std::optional<DerivedShape> cutShape(const SolidShapePtr& shape, const Plane& pl
     if (heights.end <= touching) continue;
     std::optional<DerivedShape> result = solid;
     if (heights.start < -touching) {
-      const auto kept = halfSpace(plane, solid.shape->roughBox(), shape->numFaces(), options.withEdges);
-      result = kept ? combine({solid, *kept}, BooleanKind::Common, options) : std::nullopt;
+      const auto kept = halfSpace(plane, solid.shape->roughBox(), shape->numFaces(), withEdges);
+      result = kept ? combine({solid, *kept}, BooleanKind::Common, withEdges) : std::nullopt;
     }
     if (!result) return {};
     results.push_back(std::move(*result));
   }
   if (!numbering.areAllSolids()) return {};
-  return sideBySide(std::move(results), options.withEdges);
+  return sideBySide(std::move(results), withEdges);
 }

@@ -341,7 +341,7 @@ Err Geometry::cutWithPlaneInPlace(const Plane& plane, const CutWithPlaneOptions&
   if (cap) *cap = nullptr;
   std::optional<OwnerArr<Face>> looseFaces = cutLooseFaces(plane);
   std::optional<DerivedShape> cut;
-  if (!m_solid.isEmpty()) cut = cutShape(m_solid.getShape(), plane, {m_solid.hasEdgeData(), !m_solid.isShared()});
+  if (!m_solid.isEmpty()) cut = cutShape(m_solid.getShape(), plane, m_solid.hasEdgeData());
   if (!looseFaces || (!cut && !m_solid.isEmpty())) return ErrCode::failed;
   m_looseFaces = std::move(*looseFaces);
   if (!cut) return ErrCode::ok;
@@ -371,9 +371,7 @@ OwnerArr<Geometry> splitGeometryComponents(const Geometry& geometry) {
   return parts;
 }
 
-namespace {
-
-Err combine(Geometry& first, const Geometry& second, BooleanKind kind, bool keepsSecond) {
+Err booleanSolidsCopySecondOperand(Geometry& first, const Geometry& second, BooleanKind kind) {
   const SolidBody &a = first.getSolidBody(), &b = second.getSolidBody();
   if (a.isEmpty() || b.isEmpty()) {
     if (kind == BooleanKind::Union && a.isEmpty()) {
@@ -383,8 +381,8 @@ Err combine(Geometry& first, const Geometry& second, BooleanKind kind, bool keep
     if (kind == BooleanKind::Common) first.getSolidBody() = SolidBody();
     return ErrCode::ok;
   }
-  const CombineOptions options{a.hasEdgeData() || b.hasEdgeData(), !keepsSecond && !a.isShared() && !b.isShared()};
-  std::optional<DerivedShape> result = combineShapes({a.getShape()}, {b.getShape()}, kind, options);
+  std::optional<DerivedShape> result =
+      combineShapes({a.getShape()}, {b.getShape()}, kind, a.hasEdgeData() || b.hasEdgeData());
   if (!result) return ErrCode::failed;
   if (first.getRecipe()) {
     const std::shared_ptr<const Geometry> other(second.copy().relinquish());
@@ -394,14 +392,8 @@ Err combine(Geometry& first, const Geometry& second, BooleanKind kind, bool keep
   return ErrCode::ok;
 }
 
-}  // namespace
-
-Err booleanSolidsCopySecondOperand(Geometry& first, const Geometry& second, BooleanKind kind) {
-  return combine(first, second, kind, true);
-}
-
 Err booleanSolidsAbsorbSecondOperand(Geometry& first, Geometry& second, BooleanKind kind) {
-  const Err err = combine(first, second, kind, false);
+  const Err err = booleanSolidsCopySecondOperand(first, second, kind);
   if (err == ErrCode::ok) second.clear();
   return err;
 }
@@ -413,17 +405,16 @@ Err uniteSolids(Geometry& target, OwnerArr<Geometry>& bodies) {
     if (body && !body->getSolidBody().isEmpty()) operands.push_back(&body->getSolidBody());
   if (operands.empty()) return ErrCode::ok;
   std::vector<SolidShapePtr> shapes;
-  CombineOptions options{false, true};
+  bool withEdges = false;
   for (const SolidBody* operand : operands) {
-    options.withEdges |= operand->hasEdgeData();
-    options.mayUseUp &= !operand->isShared();
+    withEdges |= operand->hasEdgeData();
     shapes.push_back(operand->getShape());
   }
   if (shapes.size() == 1) {
     target.getSolidBody() = operands[0]->copy();
   } else {
     std::optional<DerivedShape> result =
-        combineShapes({shapes[0]}, {shapes.begin() + 1, shapes.end()}, BooleanKind::Union, options);
+        combineShapes({shapes[0]}, {shapes.begin() + 1, shapes.end()}, BooleanKind::Union, withEdges);
     if (!result) return ErrCode::failed;
     target.getSolidBody() = SolidBody::derive(std::move(*result), operands);
   }

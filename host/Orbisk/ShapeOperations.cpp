@@ -122,7 +122,7 @@ constexpr BOPAlgo_Operation kernelKinds[] = {BOPAlgo_FUSE, BOPAlgo_CUT, BOPAlgo_
 
 std::optional<DerivedShape> combineByKernel(const std::vector<SolidShapePtr>& first,
                                             const std::vector<SolidShapePtr>& second, BooleanKind kind,
-                                            const CombineOptions& options) {
+                                            bool withEdges) {
   std::vector<SolidShapePtr> all = first;
   all.insert(all.end(), second.begin(), second.end());
   // So far out two neighbouring numbers lie farther apart than the kernel's tolerance, and its searches do not end.
@@ -141,12 +141,12 @@ std::optional<DerivedShape> combineByKernel(const std::vector<SolidShapePtr>& fi
       operation.SetArguments(objects);
       operation.SetTools(tools);
       operation.SetOperation(kernelKinds[static_cast<int>(kind)]);
-      operation.SetNonDestructive(!options.mayUseUp);
+      operation.SetNonDestructive(true);  // for the next attempt, and for those who share the operands
       operation.SetRunParallel(isHeavy);
       if (tolerance > 0) operation.SetFuzzyValue(tolerance);
       operation.Build();
       if (operation.HasErrors() || operation.HasWarnings()) continue;
-      DerivedShape result = derive(operation, operation.Shape(), all, options.withEdges);
+      DerivedShape result = derive(operation, operation.Shape(), all, withEdges);
       if (kind == BooleanKind::Union && !holdsAllCorners(result.shape, all)) continue;
       if (result.shape->numFaces() > 0 || !mustMeet || tolerance > 0) return result;
     }

@@ -11,24 +11,17 @@ struct DerivedShape {
   std::vector<int> faces, edges;
 };
 
-struct CombineOptions {
-  bool withEdges = false;
-  // The operands are not needed afterwards. The kernel may then widen tolerances in them, which saves a third of the
-  // time of a union.
-  bool mayUseUp = false;
-};
 // All at once: each body of the first row with each of the second. None when the kernel fails. A result without faces
 // is a success.
 std::optional<DerivedShape> combineShapes(const std::vector<SolidShapePtr>& first,
                                           const std::vector<SolidShapePtr>& second, BooleanKind kind,
-                                          const CombineOptions& options = {});
+                                          bool withEdges = false);
 // The same without any short cut.
 std::optional<DerivedShape> combineByKernel(const std::vector<SolidShapePtr>& first,
                                             const std::vector<SolidShapePtr>& second, BooleanKind kind,
-                                            const CombineOptions& options = {});
+                                            bool withEdges = false);
 // What lies on the side to which the normal points. The cut face comes from the number behind the body's last face.
-std::optional<DerivedShape> cutShape(const SolidShapePtr& shape, const Plane& plane,
-                                     const CombineOptions& options = {});
+std::optional<DerivedShape> cutShape(const SolidShapePtr& shape, const Plane& plane, bool withEdges = false);
 // Ends a body on a surface that crosses it: the part with the given end face is dropped, and the new end comes from
 // that face. Only the stretch of the surface around the points counts.
 std::optional<DerivedShape> trimShapeEnd(const SolidShapePtr& shape, int endFace, const Surface& surface,
