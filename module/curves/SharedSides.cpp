@@ -65,8 +65,8 @@ void layOntoSides(const Sides& sides, CurveLoop& outline) {
     const GCurve* shared = findSideToTake(*whole, sides);
     for (int i = first; i < first + count; ++i) {
       const GCurve* side = findSideToTake(curveAt(outline, i), sides);
-      if (!side) side = shared;
-      if (side || count > 1) layOnto(side ? *side : *whole, curveAt(outline, i));
+      if (!side) side = shared ? shared : count > 1 ? whole.get() : nullptr;
+      if (side) layOnto(*side, curveAt(outline, i));
     }
   }
 }

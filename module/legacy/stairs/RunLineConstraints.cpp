@@ -9,6 +9,7 @@
 #include "frame/AscendraFailures.h"
 #include "frame/BuiltInParameters.h"
 #include "frame/PostFailure.h"
+#include "frame/Warn.h"
 #include "legacy/stairs/SketchLines.h"
 #include "legacy/stairs/StairsGSteps.h"
 #include "legacy/stairs/Stairs_Legacy.h"
@@ -108,8 +109,10 @@ class MoveStairsCurveStep : public RegenStep {
     return MovePickPredicate(ids);
   }
 
-  static void setCurve(const Stairs_Legacy& stairs, CurveElem& line, Owner<GCurve> curve) {
+  static Err setCurve(const Stairs_Legacy& stairs, CurveElem& line, Owner<GCurve> curve) {
+    if (!curve) return warnAnd("A line cannot follow its run.");
     line.getCurveDriverForWrite()->setCurve(std::move(curve), linesInPlace(stairs));
+    return ErrCode::ok;
   }
 
   Owner<GCurve> carryAlong(const Trf& trf) const {
@@ -153,8 +156,7 @@ class MoveRunCurveStep : public MoveStairsCurveStep {
     stairs.getRunInfoForWrite(stairs.findRunIdx(run.m_runId)).m_actualTreadLength = depth;
     Owner<GCurve> resized = runCurve.copy();
     resized->setEndParam(1, start + treads * depth / vecLength(runCurve.firstDerivative(start)));
-    setCurve(stairs, line, std::move(resized));
-    return ErrCode::ok;
+    return setCurve(stairs, line, std::move(resized));
   }
 
   bool m_hasNewTreadDepth;
@@ -176,7 +178,7 @@ class MoveBoundaryCurveStep : public MoveStairsCurveStep {
 
   Err move(Stairs_Legacy& stairs, const RunBoundaryInfo& run, const GCurve& runCurve, CurveElem& line) override {
     if (!isTied(line)) return ErrCode::ok;
-    if (m_move.trf) return setCurve(stairs, line, carryAlong(*m_move.trf)), ErrCode::ok;
+    if (m_move.trf) return setCurve(stairs, line, carryAlong(*m_move.trf));
     Owner<GCurve> curve = computeSide(stairs, runCurve, m_isLeft);
     for (const int end : {0, 1})  // a riser that the user moved took the end of the side with it
       if (const auto* riser = stairs.getOther<CurveElem>(getOuterRisers(run)[end]);
@@ -184,8 +186,7 @@ class MoveBoundaryCurveStep : public MoveStairsCurveStep {
         endOn(*curve, end, *riser->getGeomCurve());
     if (!curve || curve->isTooShort())
       return postFailure(line, AscendraFailures::CannotOffsetBoundary), ErrCode::failed;
-    setCurve(stairs, line, std::move(curve));
-    return ErrCode::ok;
+    return setCurve(stairs, line, std::move(curve));
   }
 
   static std::array<ElementId, 2> getOuterRisers(const RunBoundaryInfo& run) {
@@ -203,16 +204,16 @@ class MoveRiserCurveStep : public MoveStairsCurveStep {
 
  private:
   Err move(Stairs_Legacy& stairs, const RunBoundaryInfo& run, const GCurve& runCurve, CurveElem& line) override {
-    if (m_move.trf) {  // one that the user moved with the run line is there already
-      if (!getStairsCurveData(&line) || !getStairsCurveData(&line)->getPreMoveCurve())
-        setCurve(stairs, line, carryAlong(*m_move.trf));
-      return ErrCode::ok;
+    if (m_move.trf) {
+      const StairsCurveData* data = getStairsCurveData(&line);
+      const bool isThere = data && data->getPreMoveCurve();  // the user moved it with the run line
+      return isThere ? ErrCode::ok : setCurve(stairs, line, carryAlong(*m_move.trf));
     }
     for (int position = 0; position < run.m_orderedRiserIds.count(); ++position)
       if (run.m_orderedRiserIds[position] == line.getId()) {
         const auto [left, right] = stairs.computeRiserEnds(position, run, runCurve);
         const GLine place(left, right);
-        setCurve(stairs, line, isTied(line) ? place.copy() : layBeside(stairs, position, place, runCurve, line));
+        return setCurve(stairs, line, isTied(line) ? place.copy() : layBeside(stairs, position, place, runCurve, line));
       }
     return ErrCode::ok;
   }

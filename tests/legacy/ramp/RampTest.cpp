@@ -69,6 +69,15 @@ class Ramps : public testing::Test {
     return bar;
   }
 
+  // Of all railings, those that stand so far from the place in plan.
+  std::vector<Baluster> findBars(ElementId bar, const XYZ& place, double distance) {
+    std::vector<Baluster> found;
+    for (const BaseRailing* railing : document.all<BaseRailing>())
+      for (const Baluster& each : balustersOf(*railing, bar))
+        if (std::abs(vecDist(atHeight(each.foot, 0), place) - distance) < 1e-6) found.push_back(each);
+    return found;
+  }
+
   void finish() {
     ASSERT_EQ(sketch().finish(), ErrCode::ok);
     regenerate();
@@ -185,14 +194,9 @@ TEST_F(Ramps, ABarWhereTheRailTurnsLevelEndsUnderTheSlope) {
   turn.setToRotation(zAxis, 0.3);
   XYZ middle(8, 0, 0);
   for (int i = 0; i < 3; ++i) {
-    int found = 0;
-    for (const BaseRailing* railing : document.all<BaseRailing>())
-      for (const Baluster& each : balustersOf(*railing, bar))
-        if (std::abs(vecDist(atHeight(each.foot, 0), middle) - 1.5) < 1e-6) {
-          ++found;
-          EXPECT_NEAR(std::abs(each.topAngle), std::atan(1 / 12.), 1e-6) << i;
-        }
-    EXPECT_EQ(found, 2);
+    const std::vector<Baluster> bars = findBars(bar, middle, 1.5);
+    EXPECT_EQ(bars.size(), 2u);
+    for (const Baluster& each : bars) EXPECT_NEAR(std::abs(each.topAngle), std::atan(1 / 12.), 1e-6) << i;
     ASSERT_EQ(transformElements(document, {rampId}, turn), ErrCode::ok);
     regenerate();
     middle = turn.transformPoint(middle);
@@ -209,15 +213,12 @@ TEST_F(Ramps, ABarAtTheTurnWithoutAWellIsCutToTheLowerFlight) {
   turn.setToRotation(zAxis, 0.3);
   XYZ corner(8, 1.5, 0);
   for (int i = 0; i < 6; ++i) {
-    int found = 0;
-    for (const BaseRailing* railing : document.all<BaseRailing>())
-      for (const Baluster& each : balustersOf(*railing, bar))
-        if (vecDist(atHeight(each.foot, 0), corner) < 1e-6) {
-          ++found;
-          EXPECT_NEAR(each.topAngle, std::atan(1 / 12.), 1e-6) << i;
-          EXPECT_NEAR(each.bottomAngle, std::atan(1 / 12.), 1e-6) << i;
-        }
-    EXPECT_EQ(found, 1) << i;
+    const std::vector<Baluster> bars = findBars(bar, corner, 0);
+    EXPECT_EQ(bars.size(), 1u) << i;
+    for (const Baluster& each : bars) {
+      EXPECT_NEAR(each.topAngle, std::atan(1 / 12.), 1e-6) << i;
+      EXPECT_NEAR(each.bottomAngle, std::atan(1 / 12.), 1e-6) << i;
+    }
     ASSERT_EQ(transformElements(document, {rampId}, turn), ErrCode::ok);
     regenerate();
     corner = turn.transformPoint(corner);
