@@ -643,7 +643,7 @@ Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Ow
   const int numTreads = getNumberOfTreads();
   const int end = run->isWinderRun() || run->isSpiralRun() ? numTreads : record.m_lastRiser;
   const int firstTread = getStartTreadNumber();
-  const int numTreadsBack = static_cast<int>(depth / getStairs()->getActualTreadDepth());
+  const int numTreadsBack = static_cast<int>(std::min<double>(depth / getStairs()->getActualTreadDepth(), numTreads));
   OwnerArr<Geometry> boxes;
   for (int r = record.m_firstRiser; r < end; ++r) {
     const BlockOffsets offsets = blockOffsetsOf(*this, r);

@@ -83,6 +83,18 @@ TEST_F(CastFlights, ReachUpToTheirTreadsHoweverDeepTheirStepsAre) {
   EXPECT_NEAR(bodyOf(run).computeBBox()->getMax().z, run.getFillerGeom()->computeBBox()->getMax().z, 1e-6);
 }
 
+// A drawn flight keeps its treads whatever depth the stairs asks for.
+TEST_F(CastFlights, KeepTheirStepsWhenTheStairsAsksForNextToNoTreadDepth) {
+  makeStepped();
+  const StairsRun& run = addSketched(drawAroundPost(0.7));
+  const double volume = volumeOf(bodyOf(run));
+  edit([&] {
+    stairs->setActualTreadDepth(1e-10);
+    runType().setStructuralDepth(runType().getStructuralDepth() + 1e-5);
+  });
+  EXPECT_NEAR(volumeOf(bodyOf(run)), volume, 0.01);
+}
+
 // The run then knows its sides from the top down.
 TEST_F(CastFlights, AreTheSameWhicheverSideIsDrawnFirst) {
   RunSketch sketch = drawAroundPost(0.7);
