@@ -1,5 +1,6 @@
 #include "sweep/StairsSweepPath.h"
 
+#include "curves/DrawnCurves.h"
 #include "sweep/SweepCurves.h"
 
 StairsSweepPath::StairsSweepPath(Owner<StairsSweepInfo> info, const XYZ* normal)
@@ -173,6 +174,23 @@ void StairsSweepPath::insertSmoothingSegments(bool levelOvershootingArcs) {
     }
 }
 
+// Of a drawn corner the slopes before and behind it tell two heights. A body swept along both has faces too thin for a
+// Boolean.
+void StairsSweepPath::closeHairsInHeight() {
+  const PathJoints<StairsSweepSegment> ring = joints();
+  for (std::size_t i = 0; i < ring.numJoints(); ++i) {
+    StairsSweepSegment &a = *m_segments[i], &b = *ring.next(i);
+    const double before = a.getHeight(1), after = b.getHeight(0);
+    if (std::abs(after - before) > vertexTolerance ||
+        !coincideInPlan(a.getFlatCurve()->getEnd(1), b.getFlatCurve()->getEnd(0)))
+      continue;
+    if (b.isLevel() && !a.isLevel())
+      a.setHeight(1, after);
+    else
+      b.setHeights(before, b.isLevel() ? before : b.getHeight(1));
+  }
+}
+
 SweepLoops StairsSweepPath::collectSweepCurveLoops(bool useCurveIds) {
   const PathJoints<StairsSweepSegment> ring = joints();
   const ProfileBounds bounds = m_info->getProfileBnds();
@@ -215,6 +233,7 @@ SweepLoops StairsSweepPath::collectSweepCurveLoops(bool useCurveIds) {
 
 Err StairsSweepPath::makeSweepGeometry() {
   if (const Err err = boundAndTrimSegments()) return err;
+  closeHairsInHeight();
   SweepLoops loops = collectSweepCurveLoops(false);
   m_loopCount = static_cast<int>(loops.size());
   return StairsRailingGeometryUtils::sweepProfileAlongPathV8X({*m_info, m_normal}, loops, m_info->getTargetGeometry(),

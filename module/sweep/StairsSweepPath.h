@@ -62,6 +62,7 @@ class StairsSweepPath {
   bool jumpsInHeight(const StairsSweepSegment& a, const StairsSweepSegment* b) const;
   bool needsSmoothing(std::size_t joint);
   void levelArcsBetweenJumps();
+  void closeHairsInHeight();
 
   OwnerArr<StairsSweepSegment> m_segments;
   Owner<StairsSweepInfo> m_info;

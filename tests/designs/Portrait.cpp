@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <sstream>
 
+#include "Tarvek/Vectors.h"
 #include "TolvaneDB/ADocument.h"
 #include "Velkin/DBView3d.h"
 #include "Velkin/Level.h"
@@ -39,6 +40,9 @@ bool areAlike(const Outline& a, const Outline& b, double moved) {
   return vecDist(a.getMin(), b.getMin()) < nearness && vecDist(a.getMax(), b.getMax()) < nearness;
 }
 
+// A plan shows no heights.
+Outline flatten(const Outline& box) { return {atHeight(box.getMin(), 0), atHeight(box.getMax(), 0)}; }
+
 Trf aslantTo(const Trf& frame) {
   Trf turned;
   turned.setToRotation({1, 2, 3}, 0.7);
@@ -61,7 +65,9 @@ void Portrait::addSolids(const DBView& view, const Element& element, const Trf& 
 Portrait::Portrait(const ADocument& document, const Trf& frame) {
   Trf toFrame = frame;
   toFrame.invert();
-  const Trf toAslant = aslantTo(toFrame);
+  Trf turned;
+  turned.setToRotationAtPoint({}, zAxis, 0.7);
+  const Trf toAslant = Trf::concatTrf(turned, toFrame);
 
   auto& drawn = const_cast<ADocument&>(document);  // views do not change it
   const DBView3d model(&drawn);
@@ -78,8 +84,8 @@ Portrait::Portrait(const ADocument& document, const Trf& frame) {
       Part& all = lines[line.category];
       all.size += line.curve->exactLengthSlowlyComputed();
       ++all.numLines;
-      all.box.grow(line.curve->computeOwnOutline(toFrame));
-      all.aslant.grow(line.curve->computeOwnOutline(toAslant));
+      all.box.grow(flatten(line.curve->computeOwnOutline(toFrame)));
+      all.aslant.grow(flatten(line.curve->computeOwnOutline(toAslant)));
     }
     for (const auto& [category, all] : lines) m_parts[nameKind(*element, "plan lines of ", category)].push_back(all);
   }
@@ -160,7 +166,13 @@ bool Portrait::areAlike(const Part& a, const Part& b, double moved) {
          ::areAlike(a.box, b.box, moved) && ::areAlike(a.aslant, b.aslant, moved);
 }
 
-std::string Portrait::findDifferences(const Portrait& other, double moved) const {
+bool Portrait::differAtFeet(const Part& a, const Part& b, double moved) {
+  if (a.numLines > 0 || b.numLines > 0) return false;
+  const Outline standing(atHeight(b.box.getMin(), a.box.getMin().z), b.box.getMax());
+  return std::abs(a.box.getMin().z - b.box.getMin().z) > moved && ::areAlike(a.box, standing, moved);
+}
+
+std::string Portrait::findDifferences(const Portrait& other, double moved, const TieOfFeet& isTie) const {
   std::ostringstream faults;
   const auto tell = [&](const Part& part) {
     faults << part.size << " from " << show(part.box.getMin()) << " to " << show(part.box.getMax());
@@ -171,7 +183,10 @@ std::string Portrait::findDifferences(const Portrait& other, double moved) const
   for (auto& [kind, pair] : pairs) {
     auto& [here, there] = pair;
     std::erase_if(here, [&](const Part& part) {
-      const auto same = std::ranges::find_if(there, [&](const Part& each) { return areAlike(part, each, moved); });
+      const auto same = std::ranges::find_if(there, [&](const Part& each) {
+        return areAlike(part, each, moved) ||
+               (isTie && differAtFeet(part, each, moved) && isTie(part.box, each.box));
+      });
       if (same == there.end()) return false;
       there.erase(same);
       return true;

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <iosfwd>
 #include <map>
 #include <string>
@@ -26,8 +27,10 @@ class Portrait {
   static Portrait read(std::istream& text);
 
   // What the other one shows elsewhere, in another size or not at all, a line for each kind; empty when they are alike.
-  // There any point may have moved by so many feet.
-  std::string findDifferences(const Portrait& other, double moved = 0) const;
+  // There any point may have moved by so many feet. Solids that differ only at their feet are alike when `isTie` says
+  // so of the two boxes, which lie in the frame.
+  using TieOfFeet = std::function<bool(const Outline& here, const Outline& there)>;
+  std::string findDifferences(const Portrait& other, double moved = 0, const TieOfFeet& isTie = {}) const;
 
  private:
   Portrait() = default;
@@ -40,6 +43,7 @@ class Portrait {
   using Parts = std::vector<Part>;
   void addSolids(const DBView& view, const Element& element, const Trf& toFrame, const std::string& where = "");
   static bool areAlike(const Part& a, const Part& b, double moved);
+  static bool differAtFeet(const Part& a, const Part& b, double moved);
   static double findChange(const Part& part, double moved);
 
   std::map<std::string, Parts> m_parts;  // by kind

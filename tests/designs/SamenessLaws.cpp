@@ -1,10 +1,14 @@
 #include "designs/SamenessLaws.h"
 
+#include "Tarvek/Vectors.h"
 #include "TolvaneDB/AUnits.h"
 #include "TolvaneDB/MoveElements.h"
+#include "Velkin/DBView3d.h"
+#include "curves/DrawnCurves.h"
 #include "designs/Building.h"
 #include "designs/Detours.h"
 #include "designs/Portrait.h"
+#include "designs/Treads.h"
 #include "legacy/stairs/Stairs_Legacy.h"
 #include "railing/element/BaseRailing.h"
 #include "stairs/element/StairsElement.h"
@@ -20,9 +24,10 @@ std::string tell(const std::string& what, const std::string& differences) {
 double findReachOfRounding(const Design& design) { return 10 * design.place.roundedTo; }
 
 // The design built in another place.
-std::string compareBuilt(const std::string& what, const Portrait& wanted, const Design& design, double moved) {
+std::string compareBuilt(const std::string& what, const Portrait& wanted, const Design& design, double moved,
+                         const Portrait::TieOfFeet& isTie = {}) {
   try {
-    return tell(what, wanted.findDifferences({*build(design), design.place.trf()}, moved));
+    return tell(what, wanted.findDifferences({*build(design), design.place.trf()}, moved, isTie));
   } catch (const RefusedDesign& refusal) {
     return tell(what, refusal.what());
   }
@@ -64,15 +69,50 @@ std::string findLopsidedness(const Design& design, const ADocument& document) {
          (hasEqualSides(design) ? compareMoved("mirrored", wanted, design, document, mirror) : "");
 }
 
+namespace {
+
+// Where a baluster stands next to a riser, a hair decides on which step.
+class Steps {
+ public:
+  Steps(const ADocument& document, const Trf& place) : m_place(place) {
+    const DBView3d view(const_cast<ADocument*>(&document));  // which it does not change
+    for (const auto& [id, element] : document.elements())
+      if (as<StairsElement>(element.get()) || as<Stairs_Legacy>(element.get()))
+        std::ranges::move(collectShownBodies(view, *element), std::back_inserter(m_bodies));
+    for (const ShownBody& body : m_bodies) m_treads.add(body);
+  }
+
+  bool meetUnder(const Outline& bar, const Outline& other, double moved) const {
+    const auto isStep = [&](const Outline& box) {
+      const XYZ foot = m_place.transformPoint(atHeight((bar.getMin() + bar.getMax()) / 2, box.getMin().z));
+      return m_treads.findNearest(foot, moved + drawingTolerance, foot.z - hidden, foot.z + hidden).has_value();
+    };
+    return isStep(bar) && isStep(other);
+  }
+
+ private:
+  static constexpr double hidden = 0.01;  // of a foot in its tread
+  Trf m_place;
+  std::vector<ShownBody> m_bodies;
+  Treads m_treads;
+};
+
+}  // namespace
+
 std::string findTracesOfRounding(const Design& design, const ADocument& document) {
   const Portrait wanted(document, design.place.trf());
+  std::optional<Steps> steps;
   std::string faults;
   for (const int micrometres : {1, 10, 100}) {
     Design rounded = design;
     rounded.place.roundedTo = micrometres / 1e6 / metresPerFoot;
     rounded.place.turn += std::log10(micrometres) + 1;  // on other axes
-    faults += compareBuilt("rounded to " + std::to_string(micrometres) + " micrometres", wanted, rounded,
-                           findReachOfRounding(design) + findReachOfRounding(rounded));
+    const double moved = findReachOfRounding(design) + findReachOfRounding(rounded);
+    faults += compareBuilt("rounded to " + std::to_string(micrometres) + " micrometres", wanted, rounded, moved,
+                           [&](const Outline& here, const Outline& there) {
+                             if (!steps) steps.emplace(document, design.place.trf());
+                             return steps->meetUnder(here, there, moved);
+                           });
   }
   return faults;
 }

@@ -162,7 +162,9 @@ Err StairsRunAndLanding::generateFillerGeom(GeomGenerator* pGG, int tread, doubl
   checks(FUNCTION_ID).notNull(pGG, "pGG");
   const SolidBuild build{*pGG, &getStairsWarnings()};
   FillerRecord filler;
-  if (const Err err = ComponentTreads(*this, build).describeFiller(tread, {frontOffset, rearOffset}, riserTan, filler))
+  SharedSides beside;
+  if (const Err err =
+          ComponentTreads(*this, build).describeFiller(tread, {frontOffset, rearOffset}, riserTan, filler, beside))
     return err;
   return ::generateFillerGeom(filler, build,
                               hasMonolithicSupport() ? SolidWarning::monolithicFiller : SolidWarning::filler, out);

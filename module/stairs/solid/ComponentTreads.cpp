@@ -254,10 +254,10 @@ double ComponentTreads::fillerDepth(int index) const {
 }
 
 Err ComponentTreads::describeFiller(int index, const Offsets& offsets, double slant, FillerRecord& filler,
-                                    const SharedSides& beside) const {
+                                    SharedSides& beside) const {
   Owner<CurveLoop> outline;
   if (const Err err = makeOutline(index, CurveHistType::fillerOutline, offsets, false, false, outline)) return err;
-  beside.giveTo(*outline);
+  beside.join(*outline);
   filler = {.index = index,
             .height = m_component.getHeightAtRiserNew(index),
             .thickness = m_component.getTreadThickness(),

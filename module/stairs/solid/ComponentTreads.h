@@ -28,7 +28,7 @@ class ComponentTreads {
   };
   // `ErrCode::nothingToBuild` for a tread without area.
   Err describeFiller(int index, const Offsets& offsets, double slant, FillerRecord& filler,
-                     const SharedSides& beside = {}) const;
+                     SharedSides& beside) const;
 
   // The riser behind the last tread: the given profile, else that of the type, moved up the run and upwards.
   Err makeRearRiserProfile(const CurveLoop* customProfile, int index, const XYZ& shift, TreadProfile& profile) const;
