@@ -63,9 +63,10 @@ CurveMeetings relateInLine(const GLine& a, const GLine& b, bool boundedA, bool b
 int findDrawnSense(const XYZ& a, const XYZ& b, double length) {
   XYZ unitA, unitB;
   if (!vecUnit(a, unitA) || !vecUnit(b, unitB)) return 0;
-  const double drift =
-      std::isinf(length) ? almostZero
-                         : std::max(vertexTolerance / length, std::min(drawingTolerance / length, greatestDrawnAngle));
+  // Both ends of a short line may lie a vertex aside.
+  const double drift = std::isinf(length) ? almostZero
+                                          : std::max(2 * vertexTolerance / length,
+                                                     std::min(drawingTolerance / length, greatestDrawnAngle));
   // Below the length of a vertex a line has no direction of its own; still it leads to one side.
   if (vecLength(vecCross(unitA, unitB)) > std::min(drift, 0.5)) return 0;
   return vecDot(unitA, unitB) > 0 ? 1 : -1;

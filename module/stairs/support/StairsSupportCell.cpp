@@ -53,10 +53,16 @@ Err liftByOverride(const StairsSupport* support, CurveLoop& path, bool onlyWhenF
   return ErrCode::ok;
 }
 
+// A helix is less steep the farther it runs from its axis, and a support that is set in has its own slope.
+std::optional<double> getHelixAngle(const StairsSupport& support) {
+  const Owner<GCurve> path = as<GCylindricalHelix>(support.getSupportHostRefCrv()) ? copyHostCurveAside(support) : nullptr;
+  const auto* helix = as<GCylindricalHelix>(path.get());
+  return helix ? std::optional(getHelixSlopeAngle(*helix)) : std::nullopt;
+}
+
 double getHelixProfileScale(const StairsSupport* support) {
   if (!support) return 0;
-  const auto* helix = as<GCylindricalHelix>(support->getSupportHostRefCrv());
-  const double cosine = helix ? std::cos(getHelixSlopeAngle(*helix)) : 1;
+  const double cosine = std::cos(getHelixAngle(*support).value_or(0));
   return cosine > almostZero ? 1 / cosine : 1;
 }
 
@@ -130,8 +136,8 @@ Err StairsStraightRunSupportCell::applySupportPathCrvSlopedOverride(CurveLoop& p
 
 double StairsSpiralRunSupportCell::getHeightShiftForSupportPathLoop() const {
   const StairsSupport* support = getSupport();
-  const auto* helix = support ? as<GCylindricalHelix>(support->getHostRefCrv()) : nullptr;
-  return helix ? computeSupportPathHeightShift(*support, getHelixSlopeAngle(*helix)) : 0;
+  const auto angle = support ? getHelixAngle(*support) : std::nullopt;
+  return angle ? computeSupportPathHeightShift(*support, *angle) : 0;
 }
 
 double StairsSpiralRunSupportCell::getProfileLoopScaleFactor() const { return getHelixProfileScale(getSupport()); }
@@ -146,7 +152,7 @@ double StairsSketchedRunSupportCell::getHeightShiftForSupportPathLoop() const {
   const StairsSupport* support = getSupport();
   const GCurve* curve = support ? support->getHostRefCrv() : nullptr;
   if (!curve) return 0;
-  const std::optional<double> angle = getSlopeAngle(curve);
+  const std::optional<double> angle = as<GCylindricalHelix>(curve) ? getHelixAngle(*support) : getSlopeAngle(curve);
   if (!angle) return warnAnd("Unexpected curve type.", 0.);
   const double chosen =
       support->isSideSupport() ? hostCurveOf(support).getOverride().value_or(StringerCurveOverride()).heightOffset : 0;

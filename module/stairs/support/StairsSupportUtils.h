@@ -39,6 +39,10 @@ std::optional<StringerCurveOverride> getSupportPathCrvOverride(const StairsRunAn
 // Gives each line and helix these heights at its ends; ids stay.
 Err setSupportPathHeights(CurveLoop& path, double start, double end);
 
+// Where the support runs beside the curve of its host. A positive offset takes a stringer away from the treads, and a
+// carriage further under them. None where that would pass the centre of a bend.
+Owner<GCurve> copyHostCurveAside(const StairsSupport& support);
+
 bool areSupportsOnDifferentRuns(const StairsSupport& a, const StairsSupport& b);
 
 // Offers, as one candidate for a pick, all support path curves of the joined components, or of the picked one alone,

@@ -45,6 +45,14 @@ void trimSupportSide(GCurve& side, const StairsSupport& support) {
 
 // -- Path
 
+Owner<GCurve> StairsSupportUtils::copyHostCurveAside(const StairsSupport& support) {
+  const GCurve* curve = support.getSupportHostRefCrv();
+  const int side = support.getSideIdxFromInternalPerspective();
+  const double offset = side < 2 ? support.getHorizontalOffset() : 0;
+  if (!curve || std::abs(offset) <= almostZero) return curve ? curve->copy() : nullptr;
+  return curve->offset((side == 0) == support.isOpenCarriage() ? offset : -offset);
+}
+
 Err StairsSupportPathCurveLoopGStep::generate(StairsSupport& support) {
   Owner<CurveLoop> path = createSupportPathCurveLoop(support);
   if (!path) {
@@ -61,19 +69,12 @@ Err StairsSupportPathCurveLoopGStep::generate(StairsSupport& support) {
 }
 
 Owner<CurveLoop> StairsSupportPathCurveLoopGStep::createSupportPathCurveLoop(const StairsSupport& support) {
-  const GCurve* hostCurve = support.getSupportHostRefCrv();
-  if (!hostCurve) return nullptr;
+  if (!support.getSupportHostRefCrv()) return nullptr;
   const int side = support.getSideIdxFromInternalPerspective();
   if (side < 0) return warnAnd("Invalid support side index.", nullptr);
-  Owner<GCurve> curve = hostCurve->copy();
-  if (side < 2) {
-    // A positive offset takes a stringer away from the treads, and a carriage further under them.
-    const double offset = support.getHorizontalOffset();
-    if (std::abs(offset) > almostZero)
-      curve = curve->offset((side == 0) == support.isOpenCarriage() ? offset : -offset);
-    if (!curve) return warnAnd("Unsupported case encountered.", nullptr);
-    curve->move(zAxis * support.getVerticalOffset());
-  }
+  Owner<GCurve> curve = StairsSupportUtils::copyHostCurveAside(support);
+  if (!curve) return warnAnd("Unsupported case encountered.", nullptr);
+  if (side < 2) curve->move(zAxis * support.getVerticalOffset());
   assignCurveHist(*curve, *this, {CurveHistType::supportPath, support.getHostRefCrvTag()});
   auto path = makeOwner<CurveLoop>();
   path->append(std::move(curve));
