@@ -27,8 +27,7 @@ class ComponentTreads {
     double front = 0, rear = 0;
   };
   // `ErrCode::nothingToBuild` for a tread without area.
-  Err describeFiller(int index, const Offsets& offsets, double slant, FillerRecord& filler,
-                     SharedSides& beside) const;
+  Err describeFiller(int index, const Offsets& offsets, double slant, FillerRecord& filler, SharedSides& beside) const;
 
   // The riser behind the last tread: the given profile, else that of the type, moved up the run and upwards.
   Err makeRearRiserProfile(const CurveLoop* customProfile, int index, const XYZ& shift, TreadProfile& profile) const;

@@ -418,6 +418,16 @@ class CutterBuilder {
       warn("A landing is not cut off below the run above it.");
   }
 
+  // Where a landing goes on below the steps of a spiral, it bends with them.
+  bool addStepBelow(const PlacedRecord& above, double length, double bottom, double height,
+                    const CutterPieceStyle& style, Geometry& slab) {
+    const int first = above.info().m_firstRiser;
+    Owner<CurveLoop> outline = makeOutlineBetweenRisers(above.component, first, first, 0, length, &m_build.generator);
+    if (outline) m_sides.join(*outline);
+    Owner<Geometry> step = outline ? makeFlatCutterPiece(*outline, bottom, height, style) : nullptr;
+    return step && booleanSolidsAbsorbSecondOperand(slab, *step, BooleanKind::Union) == ErrCode::ok;
+  }
+
   // A slab under the whole record.
   Owner<Geometry> makeFlatPiece(const PlacedRecord& record) {
     const StairsRunAndLanding& component = record.component;
@@ -434,9 +444,14 @@ class CutterBuilder {
     }
     const std::vector<PlacedRecord> after = record.beside(true);
     double endOffset = ofRun;
+    std::vector<std::pair<PlacedRecord, double>> bent;
     for (const PlacedRecord& other : after) {
       const ElementId id = other.component.getId();
-      endOffset = offsets[id] = flatEndOffset(other, landing ? joinOffsets[id] : ofRun);
+      endOffset = flatEndOffset(other, landing ? joinOffsets[id] : ofRun);
+      if (landing && other.isStepped() && other.isHelix())
+        bent.emplace_back(other, endOffset);
+      else
+        offsets[id] = endOffset;
     }
     // The boxes of a stepped run are numbered by their treads.
     for (const PlacedRecord& other : record.beside(false))
@@ -458,6 +473,8 @@ class CutterBuilder {
       outline = makeOutline(component, record.info(), 0, endOffset, &component == &m_owner && record.isLast());
     }
     Owner<Geometry> slab = outline ? makeFlatCutterPiece(*outline, bottom, height, style) : nullptr;
+    for (const auto& [above, length] : bent)
+      if (slab && !addStepBelow(above, length, bottom, height, style, *slab)) return nullptr;
     if (slab && !m_standsAlone)
       for (const PlacedRecord& other : after)
         if (other.isPlanar()) chamferBelow(other, bottom, offsets[other.component.getId()], *slab);

@@ -55,7 +55,8 @@ Err liftByOverride(const StairsSupport* support, CurveLoop& path, bool onlyWhenF
 
 // A helix is less steep the farther it runs from its axis, and a support that is set in has its own slope.
 std::optional<double> getHelixAngle(const StairsSupport& support) {
-  const Owner<GCurve> path = as<GCylindricalHelix>(support.getSupportHostRefCrv()) ? copyHostCurveAside(support) : nullptr;
+  const Owner<GCurve> path =
+      as<GCylindricalHelix>(support.getSupportHostRefCrv()) ? copyHostCurveAside(support) : nullptr;
   const auto* helix = as<GCylindricalHelix>(path.get());
   return helix ? std::optional(getHelixSlopeAngle(*helix)) : std::nullopt;
 }
