@@ -200,6 +200,14 @@ bool SketchOnStairs::isCornerBetween(const Arr<const GCurve*>& curves, const Str
   return false;
 }
 
+bool SketchOnStairs::leavesStairsBetween(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) {
+  const GCurve &last = *curves[from.curve], &next = *curves[to.curve];
+  const double end = from.line.back().param, start = to.line.front().param;
+  if (from.curve == to.curve) return start - end > TreadWalk::getParamTolerance(next);
+  return to.curve - from.curve > 1 || last.getEndParam(1) - end > TreadWalk::getParamTolerance(last) ||
+         start - next.getEndParam(0) > TreadWalk::getParamTolerance(next);
+}
+
 std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GCurve*>& curves, ElementId hostId) {
   const Component* host = getComponent(hostId);
   std::vector<Stretch> stretches = findAllStretches(curves);
@@ -234,7 +242,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
         walk.passesHost = true;
         walk.curveAtHost = alone.curveAtHost;
       }
-      walk.numSides += isCornerBetween(curves, from, to);
+      walk.numSides += isCornerBetween(curves, from, to) && !leavesStairsBetween(curves, from, to);
       walk.numRetraces += isRetrace(i, to);
       walk.lowest = std::min(walk.lowest, alone.lowest);
       walk.length += alone.length;

@@ -65,6 +65,7 @@ class SketchOnStairs {
   bool leadsTo(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) const;
   std::vector<Stretch> findAllStretches(const Arr<const GCurve*>& curves);
   static bool isCornerBetween(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to);
+  static bool leavesStairsBetween(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to);
   std::vector<Stretch> findWalk(const Arr<const GCurve*>& curves, ElementId host);
   static void leadSlopesOut(std::span<Stretch> way, double curveEnd);
 
