@@ -90,15 +90,19 @@ bool StairsRailingHostHelper::isCurveWithinComponent(const GCurve&) const {
   return warnAnd("It is expected, that the curve will be adjusted to a stairs component.", false);
 }
 
-// A ramp only tells how steep it is, and a path may cross it aslant. At the end of a slope the part behind counts.
+// A ramp only tells how steep it is, and a path may cross it aslant. At the end of a slope the part behind counts, and
+// only that: the ground may lie a hair aside there.
 double StairsRailingHostHelper::getSlopeAngleAlong(const XYZ& direction, const XYZ& point,
                                                    const SurfaceHeight& ground) const {
   constexpr double step = 1e-3;
+  const auto heightAt = [&](double ahead) {
+    return getStairsHeightAtPoint(point + asUnitOrZero(atHeight(direction, 0)) * ahead,
+                                  {ground.elevation - std::abs(ahead), ground.elevation + std::abs(ahead)});
+  };
   if (ground.angle != 0)
     for (const double ahead : {-step, step})
-      if (const auto next = getStairsHeightAtPoint(point + asUnitOrZero(atHeight(direction, 0)) * ahead,
-                                                   {ground.elevation - step, ground.elevation + step}))
-        return std::atan((next->elevation - ground.elevation) / ahead);
+      if (const auto near = heightAt(ahead), far = heightAt(2 * ahead); near && far)
+        return std::atan((far->elevation - near->elevation) / ahead);
   return ground.angle;
 }
 
