@@ -11,6 +11,9 @@
 #include <BRep_Tool.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <NCollection_DataMap.hxx>
+#include <ShapeBuild_ReShape.hxx>
+#include <ShapeFix_FixSmallFace.hxx>
+#include <ShapeFix_Wireframe.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_ListOfShape.hxx>
 #include <TopTools_ShapeMapHasher.hxx>
@@ -28,14 +31,14 @@
 
 namespace {
 
-// For further attempts: so far apart lies what was drawn twice, and what was computed in two ways.
-constexpr double coarseTolerance = 1e-4, fineTolerance = 1e-6;
+// For a second attempt: so far apart lies what was drawn twice.
+constexpr double coarseTolerance = 1e-4;
 
 using Origins = NCollection_DataMap<TopoDS_Shape, int, TopTools_ShapeMapHasher>;
 
 // Notes what became of an operand's face or edge. The first one wins where two fell together.
 void carry(BRepBuilderAPI_MakeShape& operation, const TopoDS_Shape& part, int number, Origins& origins) {
-  if (operation.IsDeleted(part)) return;
+  if (part.IsNull() || operation.IsDeleted(part)) return;
   const TopTools_ListOfShape& now = operation.Modified(part);
   if (now.IsEmpty() && !origins.IsBound(part)) origins.Bind(part, number);
   for (const TopoDS_Shape& piece : now)
@@ -51,17 +54,54 @@ std::vector<int> faceOrigins(const SolidShape& result, const Origins& origins) {
   return found;
 }
 
+struct Operand {
+  Operand(SolidShapePtr whole) : shape(std::move(whole)), used(shape->shape()) {}
+  // What the operation sees of a face or edge of the shape.
+  TopoDS_Shape find(const TopoDS_Shape& part) const { return changes.IsNull() ? part : changes->Apply(part); }
+
+  SolidShapePtr shape;
+  TopoDS_Shape used;
+  Handle(ShapeBuild_ReShape) changes = {};
+};
+
+// Where the sides of a drawing miss each other by a hair a solid may have edges and faces as narrow, which the kernel
+// takes for places where the solid crosses itself.
+Operand withoutHairs(const SolidShapePtr& shape) {
+  constexpr double hair = 1e-5;
+  const auto isHair = [&](int edge) {
+    const auto [from, to] = shape->endsOfEdge(edge);
+    const double length = vecDist(from, to);  // 0: a ring
+    return length > 0 && length < hair;
+  };
+  Operand operand(shape);
+  if (std::ranges::none_of(std::views::iota(0, shape->numEdges()), isHair)) return operand;
+  ShapeFix_Wireframe edges(shape->shape());
+  edges.SetPrecision(hair);
+  edges.ModeDropSmallEdges() = true;
+  edges.FixSmallEdges();
+  ShapeFix_FixSmallFace faces;
+  faces.SetContext(edges.Context());
+  faces.Init(edges.Shape());
+  faces.SetPrecision(hair);
+  faces.Perform();
+  operand.used = faces.Shape();
+  operand.changes = faces.Context();
+  return operand;
+}
+
 // The operands' faces, and edges when asked for, followed into the result.
 DerivedShape derive(BRepBuilderAPI_MakeShape& operation, const TopoDS_Shape& result,
-                    const std::vector<SolidShapePtr>& operands, bool withEdges, const TopoDS_Shape& cap = {}) {
+                    const std::vector<Operand>& operands, bool withEdges, const TopoDS_Shape& cap = {}) {
   DerivedShape derived{std::make_shared<SolidShape>(result), {}, {}};
   derived.shape->noteSharedParts();
   Origins faces, edges;
   int face = 0, edge = 0;
-  for (const SolidShapePtr& operand : operands) {
-    operand->noteSharedParts();
-    for (int i = 0; i < operand->numFaces(); ++i) carry(operation, operand->face(i), face++, faces);
-    for (int i = 0; withEdges && i < operand->numEdges(); ++i) carry(operation, operand->edge(i), edge++, edges);
+  for (const Operand& operand : operands) {
+    const SolidShape& shape = *operand.shape;
+    shape.noteSharedParts();
+    for (int i = 0; i < shape.numFaces(); ++i) carry(operation, operand.find(shape.face(i)), face++, faces);
+    for (int i = 0; withEdges && i < shape.numEdges(); ++i)
+      carry(operation, operand.find(shape.edge(i)), edge++, edges);
   }
   if (!cap.IsNull()) carry(operation, cap, face, faces);
   derived.faces = faceOrigins(*derived.shape, faces);
@@ -73,8 +113,8 @@ DerivedShape derive(BRepBuilderAPI_MakeShape& operation, const TopoDS_Shape& res
 }
 
 // Solids of one body may touch each other, which the kernel allows between arguments only.
-void appendSolids(const SolidShapePtr& shape, TopTools_ListOfShape& list) {
-  for (TopExp_Explorer solid(shape->shape(), TopAbs_SOLID); solid.More(); solid.Next()) list.Append(solid.Current());
+void appendSolids(const TopoDS_Shape& shape, TopTools_ListOfShape& list) {
+  for (TopExp_Explorer solid(shape, TopAbs_SOLID); solid.More(); solid.Next()) list.Append(solid.Current());
 }
 
 bool hasScrewFace(const SolidShape& shape) {
@@ -132,11 +172,14 @@ std::optional<DerivedShape> combineByKernel(const std::vector<SolidShapePtr>& fi
       if (!(vecLength(corner) < farthest)) return {};
   return guarded([&]() -> std::optional<DerivedShape> {
     TopTools_ListOfShape objects, tools;
-    for (const SolidShapePtr& shape : first) appendSolids(shape, objects);
-    for (const SolidShapePtr& shape : second) appendSolids(shape, tools);
+    std::vector<Operand> operands;
+    for (const SolidShapePtr& shape : all) {
+      operands.push_back(withoutHairs(shape));
+      appendSolids(operands.back().used, operands.size() <= first.size() ? objects : tools);
+    }
     const bool isHeavy = std::any_of(all.begin(), all.end(), [](const auto& shape) { return hasScrewFace(*shape); });
     const bool mustMeet = kind == BooleanKind::Common && boxOfAll(first).intersects(boxOfAll(second), -vertexTolerance);
-    for (double tolerance : {0., coarseTolerance, fineTolerance}) {
+    for (const double tolerance : {0., coarseTolerance}) {
       BRepAlgoAPI_BooleanOperation operation;
       operation.SetArguments(objects);
       operation.SetTools(tools);
@@ -146,7 +189,7 @@ std::optional<DerivedShape> combineByKernel(const std::vector<SolidShapePtr>& fi
       if (tolerance > 0) operation.SetFuzzyValue(tolerance);
       operation.Build();
       if (operation.HasErrors() || operation.HasWarnings()) continue;
-      DerivedShape result = derive(operation, operation.Shape(), all, withEdges);
+      DerivedShape result = derive(operation, operation.Shape(), operands, withEdges);
       if (kind == BooleanKind::Union && !holdsAllCorners(result.shape, all)) continue;
       if (result.shape->numFaces() > 0 || !mustMeet || tolerance > 0) return result;
     }
@@ -191,7 +234,7 @@ std::optional<DerivedShape> trimShapeEnd(const SolidShapePtr& shape, int endFace
   return guarded([&]() -> std::optional<DerivedShape> {
     const TopoDS_Face tool = stretchAround(surface, around);
     TopTools_ListOfShape objects, tools;
-    appendSolids(shape, objects);
+    appendSolids(shape->shape(), objects);
     tools.Append(tool);
     BRepAlgoAPI_Splitter splitter;
     splitter.SetArguments(objects);
