@@ -77,10 +77,12 @@ Owner<GCurve> copySettled(const SupportCurveEnd& leader, const SupportCurveEnd& 
 }
 
 // Of two carriages on a way up the lower one does, as it must reach on under the next treads, of two stringers the
-// upper one.
+// upper one. At a corner of a landing the longer one does, whichever way its sides run.
 bool runsThroughCorner(const SupportCurveEnd& self, const SupportCurveEnd& other) {
   const auto reachesOn = [](const SupportCurveEnd& at) { return at.isOnRun && at.isCarriage && at.end == 1; };
   if (reachesOn(self) != reachesOn(other)) return reachesOn(self);
+  const double longer = self.curve->approxLength() - other.curve->approxLength();
+  if (!self.isOnRun && !other.isOnRun && std::abs(longer) > drawingTolerance) return longer > 0;
   if (self.isOnRun == other.isOnRun) return self.isOnRun == (self.end == 0);
   return self.isOnRun == ((self.isOnRun ? self : other).end == 0);
 }
