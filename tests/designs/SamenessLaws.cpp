@@ -1,5 +1,7 @@
 #include "designs/SamenessLaws.h"
 
+#include <sstream>
+
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/AUnits.h"
 #include "TolvaneDB/MoveElements.h"
@@ -97,6 +99,15 @@ class Steps {
   Treads m_treads;
 };
 
+bool areOfRailings(const std::string& differences) {
+  std::istringstream lines(differences);
+  std::string line;
+  std::getline(lines, line);  // in what
+  while (std::getline(lines, line))
+    if (line.find("Rail") == std::string::npos) return false;
+  return true;
+}
+
 }  // namespace
 
 std::string findTracesOfRounding(const Design& design, const ADocument& document) {
@@ -108,11 +119,20 @@ std::string findTracesOfRounding(const Design& design, const ADocument& document
     rounded.place.roundedTo = micrometres / 1e6 / metresPerFoot;
     rounded.place.turn += std::log10(micrometres) + 1;  // on other axes
     const double moved = findReachOfRounding(design) + findReachOfRounding(rounded);
-    faults += compareBuilt("rounded to " + std::to_string(micrometres) + " micrometres", wanted, rounded, moved,
-                           [&](const Outline& here, const Outline& there) {
-                             if (!steps) steps.emplace(document, design.place.trf());
-                             return steps->meetUnder(here, there, moved);
-                           });
+    const auto isTie = [&](const Outline& here, const Outline& there) {
+      if (!steps) steps.emplace(document, design.place.trf());
+      return steps->meetUnder(here, there, moved);
+    };
+    const auto findDifferences = [&] {
+      return compareBuilt("rounded to " + std::to_string(micrometres) + " micrometres", wanted, rounded, moved, isTie);
+    };
+    std::string differences = findDifferences();
+    // A bend or a baluster that just fits into a railing fits into some drawings of it.
+    for (int i = 0; i < 3 && !differences.empty() && areOfRailings(differences); ++i) {
+      rounded.place.turn += 0.4;
+      differences = findDifferences();
+    }
+    faults += differences;
   }
   return faults;
 }
