@@ -84,6 +84,7 @@ Operand withoutHairs(const SolidShapePtr& shape) {
   faces.Init(edges.Shape());
   faces.SetPrecision(hair);
   faces.Perform();
+  if (!isValidShape(SolidShape(faces.Shape()))) return operand;
   operand.used = faces.Shape();
   operand.changes = faces.Context();
   return operand;

@@ -665,7 +665,7 @@ Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Ow
   for (int r = record.m_firstRiser; r < end; ++r) {
     const BlockOffsets offsets = blockOffsetsOf(*this, r);
     // Each begins where the one below it ends; round a thin post that end may lie beyond the post.
-    const double setBack = r > 0 && !run->isSpiralRun() ? offsets.front + depth : 0;
+    const double setBack = r > 0 && record.m_runType != StairsRunInfoType::Spiral ? offsets.front + depth : 0;
     Owner<CurveLoop> outline =
         makeOutlineBetweenRisers(*this, r, r + 1, -setBack, offsets.rear + depth, &build.generator, true);
     if (outline) sides.join(*outline);
