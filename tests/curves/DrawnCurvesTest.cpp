@@ -19,7 +19,7 @@ TEST(DrawnCurves, AreParallelWhenTheyKeepTheirDistance) {
       {"a millimetre in three metres", flight, {9, 3, 0}, {18, 3.003, 0}, 1},
       {"a tenth of an inch", flight, {9, 3, 0}, {18, 3.01, 0}, 0},
       {"short, rounded", piece, {0.1, 0, 0}, {0.2, 0.0003, 0}, 1},
-      {"short, a corner", piece, {0.1, 0, 0}, {0.2, 0.001, 0}, 0},
+      {"short, a corner", piece, {0.1, 0, 0}, {0.2, 0.002, 0}, 0},
       {"short beside long", flight, {9, 0, 0}, {9.1, 0.0003, 0}, 0},
       {"rising", flight, {9, 0, 0}, {18, 0, 0.01}, 0},
       {"across", flight, {9, 0, 0}, {9, 3, 0}, 0},

@@ -9,7 +9,7 @@
 
 namespace {
 
-// Flights that touch would share their room when they were wider.
+// Flights that touch would share their room when they were wider, and between others the rails need theirs.
 bool haveRoom(const Design& design) {
   std::vector<Outline> taken;
   for (const Flight& flight : design.flights) {
@@ -18,9 +18,12 @@ bool haveRoom(const Design& design) {
     for (const Owner<GCurve>& riser : lines.risers)
       for (const XYZ& end : riser->getEnds())
         for (const double side : {-1., 1.}) space.grow(atHeight(end, side));
-    constexpr double touching = 0.01;
-    if (std::ranges::any_of(taken, [&](const Outline& other) { return other.intersects(space, -touching); }))
-      return false;
+    constexpr double touching = 0.01, widestRail = 0.2;
+    const auto leavesNoRoom = [&](const Outline& other) {
+      const bool isNarrow = design.railing.exists && other.intersects(space, widestRail);
+      return other.intersects(space, -touching) || (isNarrow && !other.intersects(space, touching));
+    };
+    if (std::ranges::any_of(taken, leavesNoRoom)) return false;
     taken.push_back(space);
   }
   return true;
