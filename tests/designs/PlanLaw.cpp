@@ -441,17 +441,19 @@ class PlanInspection {
     const bool isSupport = category == StairsCategory::supports.below;
     if (!isSupport && covers(m_whole, StairsCategory::supports.below, point, point.z - m_now.foot)) return true;
     const CategoryPair& lines = isSupport ? StairsCategory::supports : StairsCategory::nosingLines;
-    constexpr double edgeItself = 0.02;
+    constexpr double edgeItself = 0.02, highestStringer = 1.5;  // over the landing beside its flight
     const XYZ along = asUnitOrZero(atHeight(edge.unitTangent(edge.closestPoint(point, false).param), 0));
     std::pair next{1e9, false};
     for (const Drawing::Line& line : m_now.stairs.lines) {
       if (line.category != lines.below && line.category != lines.above) continue;
-      const CurveNearest foot = line.curve->closestPoint(point, false);
-      const double distance = vecLength2d(foot.point - point);
-      if (distance < edgeItself || std::abs(foot.point.z - point.z) > 1) continue;
-      const bool isAcross = std::abs(vecDot(atHeight(line.curve->unitTangent(foot.param), 0), along)) < 0.5;
+      const Owner<GCurve> plan = projectCurveOnToPlane(*line.curve, Plane());
+      if (!plan) continue;  // an upright one
+      const CurveNearest foot = plan->closestPoint(atHeight(point, 0), false);
+      const double distance = foot.distance, share = plan->normalisedParam(foot.param);
+      if (distance < edgeItself || std::abs(line.curve->evaluate(share, true).z - point.z) > highestStringer) continue;
+      const bool isAcross = std::abs(vecDot(plan->unitTangent(foot.param), along)) < 0.5;
       int end = -1;  // that of a line which ends at the edge
-      if (isSupport || (isAcross && line.curve->isParamWithin(foot.param, &end) && end < 0))
+      if (isSupport || (isAcross && plan->isParamWithin(foot.param, &end) && end < 0))
         next = std::min(next, {distance, line.category == lines.above});
     }
     return next.second;

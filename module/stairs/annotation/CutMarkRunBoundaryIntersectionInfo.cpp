@@ -314,6 +314,9 @@ bool RunAtMark::runsAlongAtCut(const SupportGeomInfo& support, int side) const {
     const GCurve* nearest = edge.first ? findNearestCurveByPoint(*edge.first, crossing) : nullptr;
     if (!nearest) return false;
     const CurveNearest foot = nearest->closestPoint(atHeight(crossing, nearest->getEnd(0).z), false);
+    // A support that only begins there goes on along the landing.
+    const auto isThere = [&](const XYZ& end) { return vecLength2d(end - crossing) < drawingTolerance; };
+    if (isThere(edge.first->first()->getEnd(0)) || isThere(edge.first->last()->getEnd(1))) return false;
     return foot.distance < drawingTolerance &&
            findDrawnSense(nearest->unitTangent(foot.param), atHeight(boundary.getTangent(), 0),
                           nearest->approxLength()) != 0;
