@@ -1,5 +1,6 @@
 #include "Orbisk/ShapeOperations.h"
 
+#include <BOPAlgo_Alerts.hxx>
 #include <BRepAlgoAPI_BooleanOperation.hxx>
 #include <BRepAlgoAPI_Splitter.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
@@ -11,6 +12,7 @@
 #include <BRep_Tool.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <NCollection_DataMap.hxx>
+#include <Message_Report.hxx>
 #include <ShapeBuild_ReShape.hxx>
 #include <ShapeFix_FixSmallFace.hxx>
 #include <ShapeFix_Wireframe.hxx>
@@ -157,6 +159,14 @@ bool holdsAllCorners(const SolidShapePtr& united, const std::vector<SolidShapePt
   return corners.empty();
 }
 
+// What is too short for an edge is left out, and no harm done.
+bool hasFailed(const BRepAlgoAPI_BooleanOperation& operation) {
+  const Message_ListOfAlert& warnings = operation.GetReport()->GetAlerts(Message_Warning);
+  return operation.HasErrors() || std::any_of(warnings.begin(), warnings.end(), [](const Handle(Message_Alert)& warning) {
+           return !warning->IsKind(STANDARD_TYPE(BOPAlgo_AlertTooSmallEdge));
+         });
+}
+
 constexpr BOPAlgo_Operation kernelKinds[] = {BOPAlgo_FUSE, BOPAlgo_CUT, BOPAlgo_COMMON};
 
 }  // namespace
@@ -189,7 +199,7 @@ std::optional<DerivedShape> combineByKernel(const std::vector<SolidShapePtr>& fi
       operation.SetRunParallel(isHeavy);
       if (tolerance > 0) operation.SetFuzzyValue(tolerance);
       operation.Build();
-      if (operation.HasErrors() || operation.HasWarnings()) continue;
+      if (hasFailed(operation)) continue;
       DerivedShape result = derive(operation, operation.Shape(), operands, withEdges);
       if (kind == BooleanKind::Union && !holdsAllCorners(result.shape, all)) continue;
       if (result.shape->numFaces() > 0 || !mustMeet || tolerance > 0) return result;

@@ -65,7 +65,7 @@ void closeHair(RunEndRecord& previous, RunEndRecord& current, std::size_t side) 
   const auto corner =
       findDrawnSense(previousEnd.direction, currentEnd.direction, width) ? std::nullopt : meet(previousEnd, currentEnd);
   const XYZ point = corner ? previousEnd.at(corner->onFirst) : (previousEnd.point + currentEnd.point) / 2;
-  if (vecDist(point, previousEnd.point) < shortCurveTolerance && vecDist(point, currentEnd.point) < shortCurveTolerance)
+  if (vecDist(point, previousEnd.point) < drawingTolerance && vecDist(point, currentEnd.point) < drawingTolerance)
     previous.points[side] = current.points[side] = point;
 }
 

@@ -21,11 +21,11 @@ inline std::optional<RayMeeting> meet(const PlanRay& a, const PlanRay& b) {
   return RayMeeting{vecCross2d(between, b.direction) / sine, vecCross2d(between, a.direction) / sine};
 }
 
-// Lines between consecutive points, without those that would be too short for a curve. The ends stay where they are;
-// none when they are that near.
-inline OwnerArr<GCurve> makePolyline(std::vector<XYZ> points) {
+// Lines between consecutive points, without those that would be too short for a curve, or shorter than the given
+// length. The ends stay where they are; none when they are that near.
+inline OwnerArr<GCurve> makePolyline(std::vector<XYZ> points, double shortest = shortCurveTolerance) {
   for (std::size_t i = 0; i + 1 < points.size();) {
-    if (vecDist(points[i], points[i + 1]) >= shortCurveTolerance) {
+    if (vecDist(points[i], points[i + 1]) >= shortest) {
       ++i;
     } else {
       if (points.size() == 2) return {};

@@ -90,8 +90,9 @@ bool LandingCurves::createOrCalcUShapeLanding(Owner<GLine>* correctedInnerMiddle
   const std::vector<XYZ> outer = meetings->getSidePoints(1, meetings->outerSide());
   std::vector<XYZ> center;
   for (std::size_t i = 0; i < inner.size(); ++i) center.push_back((inner[i] + outer[i]) / 2);
-  m_boundaryCurves[meetings->innerSide()] = makePolyline(inner);
-  m_boundaryCurves[meetings->outerSide()] = makePolyline(outer);
+  // Flights that are drawn to touch at their inner corner do so but for a hair.
+  m_boundaryCurves[meetings->innerSide()] = makePolyline(inner, drawingTolerance);
+  m_boundaryCurves[meetings->outerSide()] = makePolyline(outer, drawingTolerance);
   m_centerLines = makePolyline(center);
   return true;
 }
