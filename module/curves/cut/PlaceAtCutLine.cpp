@@ -51,12 +51,10 @@ bool crossesOddly(const XYZ& from, const XYZ& to, const CurveLoop& line) {
 
 }  // namespace
 
+// About a post a rail climbs several feet at one place, so that a climb counts less than a way.
 bool PlaceAtCutLine::isNearerThan(const PlaceAtCutLine& other) const {
-  // More than a rail climbs at one place, about a post, and less than the headroom under another flight.
-  constexpr double greatestClimb = 5;
-  const bool isOnFlight = climb < greatestClimb, isOtherOnFlight = other.climb < greatestClimb;
-  if (isOnFlight != isOtherOnFlight) return isOnFlight;
-  if (std::abs(distance - other.distance) > drawingTolerance) return distance < other.distance;
+  const auto measure = [](const PlaceAtCutLine& place) { return place.distance + place.climb / 2; };
+  if (std::abs(measure(*this) - measure(other)) > drawingTolerance) return measure(*this) < measure(other);
   return climb < other.climb;
 }
 

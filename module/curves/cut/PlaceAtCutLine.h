@@ -12,8 +12,7 @@ struct PlaceAtCutLine {
   bool isToLeft = false;   // of that side, seen on the way up
   int side = 0;
 
-  // In plan, on a flight that is not far below or above the place. Of sides that lie over each other the one at its
-  // height is nearer.
+  // In plan; of sides that lie over each other the one at its height is nearer.
   bool isNearerThan(const PlaceAtCutLine& other) const;
 };
 
