@@ -86,10 +86,12 @@ class OlderPlanInspection {
       nearest = std::min(nearest, line->closestPoint(atHeight(point, 0), false).distance);
     return nearest;
   }
+  // Without the outlines of stringers, which only show behind a mark.
   static std::vector<Owner<GCurve>> flatten(const Drawing& drawing) {
     std::vector<Owner<GCurve>> lines;
     for (const Drawing::Line& line : drawing.lines)
-      if (isOf(line.category, &CategoryPair::below) || isOf(line.category, &CategoryPair::above))
+      if (isOf(line.category, &CategoryPair::below) ||
+          (isOf(line.category, &CategoryPair::above) && line.category != StairsCategory::supports.above))
         if (Owner<GCurve> flat = projectCurveOnToPlane(*line.curve, Plane())) lines.push_back(std::move(flat));
     return lines;
   }
