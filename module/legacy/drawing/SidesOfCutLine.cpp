@@ -23,6 +23,13 @@ SidedPieces splitWhereCrossed(const CurveLoop& line, const GCurve& curve) {
     for (const Owner<CurveLoop>& part : isBeyond ? sides->after : sides->before)
       pieces.push_back({part->first()->getEndParams(), isBeyond});
   std::ranges::sort(pieces, {}, [](const SidedPiece& piece) { return piece.params.start; });
+  // Where the line ends on the curve it may cross it by a hair.
+  const double hair = getParamTolerance(curve);
+  std::erase_if(pieces, [&](const SidedPiece& piece) { return piece.params.length() < hair; });
+  if (!pieces.empty()) {
+    pieces.front().params.start = curve.getEndParam(0);
+    pieces.back().params.end = curve.getEndParam(1);
+  }
   return pieces;
 }
 
@@ -48,9 +55,9 @@ SidesOfCutLine::SidesOfCutLine(const StairsSym_Legacy& symbol, const PlanCutLine
 }
 
 int SidesOfCutLine::getSideOf(int riser) const {
-  constexpr double atLine = 1e-6;
   const auto sideAt = [&](const Arr<BdryCurveInfo>& boundary, int index, double param, const BoundaryPlace& cut) {
     const double beyond = measureAlong(boundary, index, param) - measureAlong(boundary, cut.index, cut.param);
+    const double atLine = drawingTolerance / boundary[index].m_pCurve->approxLength();
     return (beyond > atLine) - (beyond < -atLine);
   };
   const IntStairInfo& ends = m_symbol.getOrderedStairs()[riser];
