@@ -139,7 +139,7 @@ class OlderPlanInspection {
   // Whether the ground there may lie on that side of the mark.
   bool mayBe(bool below, const XYZ& point) const {
     const double slack = m_stairs.getRiserHeight() + 0.01;
-    constexpr double beside = 0.3;  // two flights may share an edge, over which rails and stringers lie
+    constexpr double beside = 0.4;  // two flights may share an edge, over which rails and stringers lie
     bool isOnGround = false;
     for (const XYZ& step : {XYZ(beside, 0, 0), XYZ(0, beside, 0), XYZ(-beside, 0, 0), XYZ(0, -beside, 0)})
       if (const auto ground = findGround(point + step)) {
