@@ -165,9 +165,9 @@ class OlderPlanInspection {
       }
       const double all = whole.lengthOf({pair.below});
       // A rail that the mark meets at a corner is closed on either side of it, square to its edges.
-      constexpr double widestRail = 0.17;
+      constexpr double widestRail = 0.17, alongMark = 0.01;  // of a line that meets the mark at a narrow angle
       const double additional = &element == &m_stairs ? 0 : 4 * widestRail;
-      if (all > 0 && (length < all - m_onRiser - 1e-3 || length > all + additional + 1e-3))
+      if (all > 0 && (length < all - m_onRiser - alongMark || length > all + additional + 1e-3))
         report(element, "lines of " + std::to_string(pair.below.asInteger64()) + " are " + std::to_string(length) +
                             " long in place of " + std::to_string(all));
     }

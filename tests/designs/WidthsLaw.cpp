@@ -18,7 +18,7 @@ bool haveRoom(const Design& design) {
     for (const Owner<GCurve>& riser : lines.risers)
       for (const XYZ& end : riser->getEnds())
         for (const double side : {-1., 1.}) space.grow(atHeight(end, side));
-    constexpr double touching = 0.01, widestRail = 0.2;
+    constexpr double touching = 0.001, widestRail = 0.2;
     const auto leavesNoRoom = [&](const Outline& other) {
       const bool isNarrow = design.railing.exists && other.intersects(space, widestRail);
       return other.intersects(space, -touching) || (isNarrow && !other.intersects(space, touching));
