@@ -11,26 +11,41 @@ namespace {
 struct Foot : PlaceAtCutLine {
   XYZ point;
   double way = 0;  // along the plan of the side, from the mark
-  XYZ onwards;     // on that way, level
+  XYZ onwards;     // on that way, level; leans into the run, for the line may go on beside it
 };
 
-void findFootOnPart(const XYZ& point, const CurveLoopPair& part, int side, bool isBehind, Foot& nearest) {
+void findFootOnPart(const XYZ& point, const CutLinePair& parts, int side, bool isBehind, Foot& nearest) {
+  const CurveLoopPair& part = *(isBehind ? parts.after : parts.before);
   const XYZ mark = CurveLoopPosition(*part.second, !isBehind).getPoint();
   const int count = part.second->numCurves();
+  constexpr double lean = 0.1;
   double passed = 0;
   for (int k = 0; k < count; ++k) {
     const int i = isBehind ? k : count - 1 - k;
-    const CurveNearest foot = findFootInPlan(part, i, point);
     const GCurve& curve = *part.second->getCurve(i);
-    const double length = part.first->getCurve(i)->approxLength(), share = curve.normalisedParam(foot.param);
-    const XYZ upwards = asUnitOrZero(atHeight(curve.unitTangent(foot.param), 0));
-    const bool isToLeft = vecCross2d(upwards, point - foot.point) > 0;
-    const Foot found{
-        {mark, vecLength2d(foot.point - point), std::abs(foot.point.z - point.z), isBehind, isToLeft, side},
-        foot.point,
-        passed + length * (isBehind ? share : 1 - share),
-        isBehind ? upwards : -upwards};
-    if (found.isNearerThan(nearest)) nearest = found;
+    const double length = part.first->getCurve(i)->approxLength();
+    // The side reaches from the foot up to that height.
+    const auto consider = [&](const XYZ& foot, double param, double top) {
+      const double share = curve.normalisedParam(param);
+      const XYZ upwards = asUnitOrZero(atHeight(curve.unitTangent(param), 0));
+      const XYZ away = point - foot, inwards = vecCross(upwards, zAxis) * (side ? -1 : 1);
+      const bool isOutside = vecDot(inwards, away) < 0 || vecDot(upwards, away) > vertexTolerance;
+      const double climb = std::max({std::min(foot.z, top) - point.z, point.z - std::max(foot.z, top), 0.});
+      const Foot found{{mark, vecLength2d(foot - point), climb, isBehind, isOutside},
+                       foot,
+                       passed + length * (isBehind ? share : 1 - share),
+                       (isBehind ? upwards : -upwards) + inwards * lean};
+      if (found.isNearerThan(nearest)) nearest = found;
+    };
+    // About a post it climbs several steps at one place; one at the mark counts as before it.
+    const GCurve* next = i + 1 < count                                        ? part.second->getCurve(i + 1)
+                         : !isBehind && parts.after && parts.after->isValid() ? parts.after->second->first()
+                                                                              : nullptr;
+    const XYZ end = curve.getEnd(1);
+    if (next && std::abs(next->getEnd(0).z - end.z) > vertexTolerance)
+      consider(end, curve.getEndParam(1), next->getEnd(0).z);
+    const CurveNearest foot = findFootInPlan(part, i, point);
+    consider(foot.point, foot.param, foot.point.z);
     passed += length;
   }
 }
@@ -51,9 +66,8 @@ bool crossesOddly(const XYZ& from, const XYZ& to, const CurveLoop& line) {
 
 }  // namespace
 
-// About a post a rail climbs several feet at one place, so that a climb counts less than a way.
 bool PlaceAtCutLine::isNearerThan(const PlaceAtCutLine& other) const {
-  const auto measure = [](const PlaceAtCutLine& place) { return place.distance + place.climb / 2; };
+  const auto measure = [](const PlaceAtCutLine& place) { return place.distance + place.climb; };
   if (std::abs(measure(*this) - measure(other)) > drawingTolerance) return measure(*this) < measure(other);
   return climb < other.climb;
 }
@@ -65,7 +79,7 @@ PlaceAtCutLine findPlaceAtCutLine(const XYZ& point, std::span<const CutLinePair>
   for (int side = 0; side < std::ssize(sides); ++side)
     for (const bool isBehind : {false, true})
       if (const auto& part = isBehind ? sides[side].after : sides[side].before; part && part->isValid())
-        findFootOnPart(point, *part, side, isBehind, foot);
+        findFootOnPart(point, sides[side], side, isBehind, foot);
 
   // More than half a turn away the line lies on another turn, under the foot or over it.
   const bool isOnTurnOfLine = foot.way <= pi / 2 * vecLength2d(foot.point - foot.mark) + vertexTolerance;

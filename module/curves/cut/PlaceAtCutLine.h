@@ -9,8 +9,7 @@ struct PlaceAtCutLine {
   double distance = 1e30;  // from that side, in plan
   double climb = 1e30;     // from the place to that side, up or down
   bool isBehind = false;   // on the way up the run
-  bool isToLeft = false;   // of that side, seen on the way up
-  int side = 0;
+  bool isOutside = false;  // of the run: beside it or past its top
 
   // In plan; of sides that lie over each other the one at its height is nearer.
   bool isNearerThan(const PlaceAtCutLine& other) const;

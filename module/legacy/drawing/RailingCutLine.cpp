@@ -1,4 +1,5 @@
 // Railings break at the cut line of the sketched stairs or ramp on which they stand.
+#include "curves/CurveLoopUtils.h"
 #include "frame/Warn.h"
 #include "legacy/drawing/SidesOfCutLine.h"
 #include "legacy/stairs/OldStairsRailingHostHelper.h"
@@ -41,8 +42,9 @@ CutLinePair divideSide(const Stairs_Legacy& stairs, const PlanCutLine& cut, bool
       piece->boundCurve(params[k - 1], params[k]);
       const double from = measureWayTo(boundary, {i, params[k - 1]}), to = measureWayTo(boundary, {i, params[k]});
       CurveLoopPair& part = *((from + to) / 2 < wayToEnd ? parts.before : parts.after);
-      Owner<GCurve> rising =
-          StairsStringerRailUtil::makeSlopedCurve(piece.get(), getHeightAt(slope, from), getHeightAt(slope, to));
+      // About a post it climbs several risers at one place.
+      Owner<GCurve> rising = StairsStringerRailUtil::makeSlopedCurve(
+          piece.get(), getHeightAt(slope, from + vertexTolerance), getHeightAt(slope, to - vertexTolerance));
       if (!rising) continue;
       part.first->append(std::move(piece));
       part.second->append(std::move(rising));

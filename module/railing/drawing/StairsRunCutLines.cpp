@@ -123,8 +123,7 @@ StairsRunCutLines::Line StairsRunCutLines::extendCutLines(
 bool StairsRunCutLines::liesBehind(const XYZ& point, const PlaceAtCutLine& place) const {
   if (point.z < m_runBottom + vertexTolerance) return false;
   const double overTop = point.z - m_runTop;
-  const bool isOutside = place.isToLeft == (place.side == 0);
-  const bool isOnLanding = overTop > -vertexTolerance && isOutside && place.distance > m_maxRailOffset;
+  const bool isOnLanding = overTop > -vertexTolerance && place.isOutside && place.distance > m_maxRailOffset;
   return overTop > vertexTolerance || isOnLanding || place.isBehind;
 }
 
