@@ -30,14 +30,16 @@ struct LoopPiece {
 // In order along the curve.
 std::optional<std::vector<IntPntInfo>> intersectCurveWithMark(const GCurve& curve, const CurveLoop& mark) {
   std::vector<IntPntInfo> meetings;
+  bool overlaps = false;
   for (int i = 0; i < mark.numCurves(); ++i) {
     if (!mark.getCurve(i)) return warnAnd("No cut mark curve.", std::nullopt);
     const CurveMeetings found = intersectCurves(curve, *mark.getCurve(i));
-    if (found.relation == CurveRelation::Overlap)
-      return warnAnd("riser curve and cut mark curve are overlapping.", std::nullopt);
+    overlaps |= found.relation == CurveRelation::Overlap;
     if (found.relation != CurveRelation::Points) continue;
     for (std::size_t k = 0; k < found.points.size(); ++k) meetings.push_back({found.paramsA[k], i, found.paramsB[k]});
   }
+  // Where only a jag of the mark lies on the curve, those beside it divide that.
+  if (overlaps && meetings.empty()) return warnAnd("riser curve and cut mark curve are overlapping.", std::nullopt);
   std::ranges::stable_sort(meetings, {}, &IntPntInfo::loopParam);
   return meetings;
 }
