@@ -32,15 +32,19 @@ void RailingGeometryUtils::collectLoopIntersectionParams(CurveParams& params, co
 namespace {
 std::vector<double> findPlaneCutParams(const Plane& plane, const GCurve& curve, bool withinBounds) {
   std::vector<double> params;
-  if (withinBounds) {
+  if (withinBounds)
     for (const SurfaceHit& hit : intersectSurfWithCurve(plane, curve)) params.push_back(hit.param);
-  } else {
-    for (int end : {0, 1}) {
-      // One that leads rather along the plane than through it, as a rail past a short piece, would meet it far away.
-      if (std::abs(vecDot(asUnitOrZero(atHeight(curve.unitTangent(end, true), 0)), plane.getNorm())) < std::sqrt(0.5))
-        params.push_back(curve.getEndParam(end));
-      else if (const std::optional<double> param = intersectSurfWithCurveNearEnd(plane, curve, end))
-        params.push_back(*param);
+  for (const int end : {0, 1}) {
+    // One that leads rather along the plane than through it, as a rail past a short piece, would meet it far away.
+    const XYZ along = asUnitOrZero(atHeight(curve.unitTangent(end, true), 0));
+    const bool leadsThrough = std::abs(vecDot(along, plane.getNorm())) >= std::sqrt(0.5);
+    if (withinBounds) {
+      const double distance = std::abs(vecDot(curve.getEnd(end) - plane.getOrigin(), plane.getNorm()));
+      if (params.empty() && leadsThrough && distance < drawingTolerance) params.push_back(curve.getEndParam(end));
+    } else if (!leadsThrough) {
+      params.push_back(curve.getEndParam(end));
+    } else if (const std::optional<double> param = intersectSurfWithCurveNearEnd(plane, curve, end)) {
+      params.push_back(*param);
     }
   }
   return params;
@@ -50,6 +54,8 @@ std::vector<double> findPlaneCutParams(const Plane& plane, const GCurve& curve, 
 std::optional<PathCut> RailingGeometryUtils::intersectPlaneWithCurveLoop(const Plane& plane,
                                                                          const std::vector<const GCurve*>& loop,
                                                                          const XYZ& reference, bool wholeLoop) {
+  // Beside a step of the path the side that comes first counts, but for a hair.
+  const double hair = wholeLoop ? drawingTolerance : almostZero;
   std::optional<PathCut> best;
   double bestDistance = 0, bestGapToEnd = 0;
   for (const GCurve* curve : loop)
@@ -60,7 +66,7 @@ std::optional<PathCut> RailingGeometryUtils::intersectPlaneWithCurveLoop(const P
           std::min(std::abs(param - curve->getEndParam(0)), std::abs(param - curve->getEndParam(1)));
       const bool winsTie =
           !wholeLoop && doublesAlmostEqual(distance, bestDistance) && gapToEnd < bestGapToEnd - almostZero;
-      if (best && distance >= bestDistance - almostZero && !winsTie) continue;
+      if (best && distance >= bestDistance - hair && !winsTie) continue;
       best = {atHeight(reference, point.z), curve->firstDerivative(param), param};
       bestDistance = distance;
       bestGapToEnd = gapToEnd;
