@@ -30,7 +30,9 @@ Owner<GCurve> copyEdge(const SupportCurveEnd& at, double right, double below) {
 }
 
 bool acceptsParam(const SupportCurveEnd& at, double param) {
-  return isParamInsideRangeAtEnd(at.curve->getEndParams(), at.end, param);
+  const auto [start, end] = at.curve->getEndParams();
+  const double hair = drawingTolerance / vecLength(at.curve->firstDerivative(start));
+  return isParamInsideRangeAtEnd({start - hair, end + hair}, at.end, param);
 }
 
 // From the first support into the other one.
