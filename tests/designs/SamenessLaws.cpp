@@ -36,7 +36,7 @@ std::string compareBuilt(const std::string& what, const Portrait& wanted, const 
 }
 
 std::string compareMoved(const char* what, const Portrait& wanted, const Design& design, const ADocument& document,
-                         const Trf& motion) {
+                         const Trf& motion, double changed = 0) {
   const std::unique_ptr<ADocument> moved = ADocument::fromBytes(document.toBytes());
   ElementIdSet picked;
   for (const auto* stairs : moved->all<StairsElement>()) picked.insert(stairs->getId());
@@ -50,7 +50,7 @@ std::string compareMoved(const char* what, const Portrait& wanted, const Design&
   } catch (const RefusedDesign& refusal) {
     return tell(what, refusal.what());
   }
-  return tell(what, wanted.findDifferences({*moved, Trf::concatTrf(motion, design.place.trf())}));
+  return tell(what, wanted.findDifferences({*moved, Trf::concatTrf(motion, design.place.trf())}, changed));
 }
 
 bool hasEqualSides(const Design& design) { return design.construction.left == design.construction.right; }
@@ -67,8 +67,10 @@ std::string findLopsidedness(const Design& design, const ADocument& document) {
   mirror.setToMirror(design.place.origin, {0.6, 0.8, 0});
   return compareBuilt("built as its mirror image", wanted, mirrored, 2 * findReachOfRounding(design)) +
          compareMoved("moved", wanted, design, document, motion) +
-         // A type keeps its sides.
-         (hasEqualSides(design) ? compareMoved("mirrored", wanted, design, document, mirror) : "");
+         // A type keeps its sides. Left and right, which change places, are alike but for their rounding.
+         (hasEqualSides(design)
+              ? compareMoved("mirrored", wanted, design, document, mirror, findReachOfRounding(design))
+              : "");
 }
 
 namespace {
