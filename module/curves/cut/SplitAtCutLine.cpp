@@ -7,6 +7,7 @@
 #include "curves/CurveLoopCrossings.h"
 #include "curves/CurveLoopRange.h"
 #include "curves/CurveLoopUtils.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 
 using namespace StairsGRepUtils;
@@ -165,6 +166,9 @@ std::optional<CutPieces<Face>> cutFaceWithCurvesAlone(const CurveLoop& knife, co
   if (sides->before.empty() || sides->after.empty()) return CutPieces<Face>();
 
   const OwnerArr<GCurve> inside = findStretchesInside(collectIntersectionsOnCurveLoop(records, knife).onLoop, *area);
+  double length = 0;
+  for (const Owner<GCurve>& stretch : inside) length += stretch->approxLength();
+  if (length < drawingTolerance) return CutPieces<Face>();  // its end only reaches into a corner
   CutPieces<Face> parts;
   if (!closeParts(face, sides->before, inside, parts.before) || !closeParts(face, sides->after, inside, parts.after))
     return {};

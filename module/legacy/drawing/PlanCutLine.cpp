@@ -261,15 +261,18 @@ std::optional<PlanCutLine> computeSharedCutline(const Stairs_Legacy& stairs, con
   return cut;
 }
 
-Owner<CurveLoop> makeLoopFromCutlineGroup(const GGroup* group) {
+Owner<CurveLoop> makeLoopFromCutlineGroup(const GGroup* group, bool withNormals) {
+  const auto isNormal = [](const GCurve& curve) {
+    return CategoryTable::getCategoryId(curve.getGStyleId()) == RailingCategory::railings;
+  };
   OwnerArr<GCurve> curves;
   for (int i = 0; group && i < group->numSubNodes(); ++i)
-    if (const auto* curve = as<GCurve>(group->getSubNode(i))) curves.append(curve->copy());
+    if (const auto* curve = as<GCurve>(group->getSubNode(i)); curve && (withNormals || !isNormal(*curve)))
+      curves.append(curve->copy());
   OwnerArr<CurveLoop> loops;
   if (curves.empty() || getCurveLoopsFromCurves(curves, loops) || loops.size() != 1) return nullptr;
-  // It runs like the first curve: to the right, but for a mark that points out of the left side.
-  const bool startsWithMark = CategoryTable::getCategoryId(curves[0]->getGStyleId()) == RailingCategory::railings;
-  if (!startsWithMark) loops[0]->flip();
+  // It runs like the first curve: to the right, but for a normal, which points out of the left side.
+  if (!isNormal(*curves[0])) loops[0]->flip();
   return std::move(loops[0]);
 }
 

@@ -34,7 +34,7 @@ struct CutLineOptions {
 std::optional<PlanCutLine> computeSharedCutline(const Stairs_Legacy& stairs, const DBViewPlan& view,
                                                 const CutLineOptions& options = {});
 // From right to left; null without a group, or when its curves do not hang together.
-Owner<CurveLoop> makeLoopFromCutlineGroup(const GGroup* group);
+Owner<CurveLoop> makeLoopFromCutlineGroup(const GGroup* group, bool withNormals = true);
 
 // -- Heights
 struct FlightAtHeight {

@@ -15,17 +15,23 @@
 
 namespace {
 
-// A boundary before and behind the line, on the slope over the risers.
+// A boundary before and behind the line, on the slope over the risers; landings are level.
 CutLinePair divideSide(const Stairs_Legacy& stairs, const PlanCutLine& cut, bool left) {
   const StairsSym_Legacy& symbol = *stairs.getStairsSym_Legacy();
   const Arr<BdryCurveInfo>& boundary = left ? symbol.getLeftBdry() : symbol.getRightBdry();
   const BoundaryPlace& end = left ? cut.left : cut.right;
   std::vector<BoundaryPlace> places{end};
   HeightLine slope;
+  const auto isFlat = [&](int tread) {
+    const OwnerArr<StairsTreadInfo>& treads = symbol.getStairsTreadInfos();
+    return treads.isValidIndex(tread) && treads[static_cast<std::size_t>(tread)]->m_runType == StairsRunInfoType::Flat;
+  };
   for (int i = 0; const IntStairInfo* riser = symbol.getRiserByNum(i); ++i) {
     places.push_back(left ? BoundaryPlace{riser->m_leftInt, riser->m_leftParam}
                           : BoundaryPlace{riser->m_rightInt, riser->m_rightParam});
-    slope.push_back({measureWayTo(boundary, places.back()), stairs.getHeightAtRiserNew(i)});
+    const double way = measureWayTo(boundary, places.back());
+    if (i > 0 && isFlat(i - 1)) slope.push_back({way, slope.back().height});
+    slope.push_back({way, stairs.getHeightAtRiserNew(i)});
   }
   const auto newPair = [] { return makeOwner<CurveLoopPair>(makeOwner<CurveLoop>(), makeOwner<CurveLoop>()); };
   CutLinePair parts{newPair(), newPair()};
@@ -60,6 +66,7 @@ Owner<StairsRunCutLines> makeCutLinesForRails(const Stairs_Legacy& stairs, PlanC
   if (!outline) outline = makeLoopFromCutlineGroup(cut.group.get());
   if (!outline) return nullptr;
   return makeOwner<StairsRunCutLines>(std::move(outline), makeLoopFromCutlineGroup(cut.group.get()),
+                                      makeLoopFromCutlineGroup(cut.group.get(), false),
                                       std::array{divideSide(stairs, cut, true), divideSide(stairs, cut, false)}, reach,
                                       stairs.getMinHeight(), stairs.getMaxHeight());
 }

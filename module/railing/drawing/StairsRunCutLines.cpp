@@ -75,8 +75,8 @@ StairsRunCutLines::StairsRunCutLines(const StairsRun& run, const StairsCutMarkIn
 }
 
 StairsRunCutLines::StairsRunCutLines(Owner<CurveLoop> fullCutLines, Owner<CurveLoop> runAndCutLines,
-                                     std::array<CutLinePair, 2> sides, double maxRailOffset, double runBottom,
-                                     double runTop)
+                                     Owner<CurveLoop> mark, std::array<CutLinePair, 2> sides, double maxRailOffset,
+                                     double runBottom, double runTop)
     : m_runBottom(runBottom),
       m_runTop(runTop),
       m_lowestCutElevation(0),
@@ -86,7 +86,7 @@ StairsRunCutLines::StairsRunCutLines(Owner<CurveLoop> fullCutLines, Owner<CurveL
                                           : "Invalid argument : oFullCutLines.");
     return;
   }
-  m_lines[0] = {std::move(fullCutLines), std::move(runAndCutLines), std::move(sides)};
+  m_lines[0] = {std::move(fullCutLines), std::move(runAndCutLines), std::move(mark), std::move(sides)};
 }
 
 // A mark that is drawn beyond the run serves as it is. Any other gets side lines, square on the boundaries.
@@ -100,12 +100,13 @@ StairsRunCutLines::Line StairsRunCutLines::extendCutLines(
                    right = computeSideCut(cutLine, *outerBoundaries[1]);
   if (!left || !right) {
     warn("Invalid rail cut line with run.");
-    return {across->copy(), std::move(across)};
+    return {across->copy(), across->copy(), std::move(across), {}};
   }
   if (vecDot(across->last()->getEnd(1) - across->first()->getEnd(0),
              left->last()->getEnd(1) - right->last()->getEnd(1)) < 0)
     across->flip();
-  if (reachesOut) return {across->copy(), std::move(across)};
+  if (reachesOut) return {across->copy(), across->copy(), std::move(across), {}};
+  Owner<CurveLoop> mark = across->copy();
 
   const auto toRight = [&](const CurveLoop& side) {
     return asUnitOrZero(vecCross(side.last()->unitTangent(1, true), zAxis)) * m_maxRailOffset;
@@ -113,7 +114,7 @@ StairsRunCutLines::Line StairsRunCutLines::extendCutLines(
   const auto [start, end] = StairsGRepUtils::getCurveLoopEndXYZs(*across);
   across->prepend(makeOwner<GLine>(start + toRight(*right), start));
   across->append(makeOwner<GLine>(end, end - toRight(*left)));
-  Line line{across->copy(), std::move(across)};
+  Line line{across->copy(), std::move(across), std::move(mark), {}};
   line.trimmed->trimCurvesToNbrs({}, nullptr, false);
   return line;
 }
@@ -132,8 +133,7 @@ PlaceOnRun StairsRunCutLines::findPlace(const OwnerArr<StairsRunCutLines>& runs,
   for (const Owner<StairsRunCutLines>& run : runs)
     for (const int line : {0, 1}) {
       const Line& cut = run->getLine(line);
-      const PlaceAtCutLine place =
-          cut.extended ? findPlaceAtCutLine(point, cut.sides, *cut.extended) : PlaceAtCutLine();
+      const PlaceAtCutLine place = cut.mark ? findPlaceAtCutLine(point, cut.sides, *cut.mark) : PlaceAtCutLine();
       if (line == 0 && !place.isNearerThan(nearest.place)) break;
       if (line == 0) nearest.place = place;
       nearest.run = run.get();

@@ -21,8 +21,8 @@ class StairsRunCutLines {
  public:
   StairsRunCutLines(const StairsRun& run, const StairsCutMarkInfo& mark, double maxRailOffset);
   // Of an older stairs or ramp, which computes them itself. The sides are its boundaries before and behind the cut.
-  StairsRunCutLines(Owner<CurveLoop> fullCutLines, Owner<CurveLoop> runAndCutLines, std::array<CutLinePair, 2> sides,
-                    double maxRailOffset, double runBottom, double runTop);
+  StairsRunCutLines(Owner<CurveLoop> fullCutLines, Owner<CurveLoop> runAndCutLines, Owner<CurveLoop> mark,
+                    std::array<CutLinePair, 2> sides, double maxRailOffset, double runBottom, double runTop);
 
   double getLowestCutElevation() const { return m_lowestCutElevation; }  // of a boundary at the primary line
   bool isDouble() const { return m_lines[0].extended && m_lines[1].extended; }
@@ -37,6 +37,7 @@ class StairsRunCutLines {
  private:
   struct Line {
     Owner<CurveLoop> trimmed, extended;
+    Owner<CurveLoop> mark;             // only as far as it is drawn
     std::array<CutLinePair, 2> sides;  // the left and the right boundary, before and behind it
   };
   Line extendCutLines(const CurveLoop& cutLine, const CurveLoop* drawn,
