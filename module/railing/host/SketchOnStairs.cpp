@@ -138,9 +138,7 @@ bool SketchOnStairs::carries(ElementId id, const GCurve& curve) {
 // -- The walk
 
 bool SketchOnStairs::Walk::isBetterThan(const Walk& other) const {
-  const auto rank = [](const Walk& walk) {
-    return std::tuple(walk.passesHost, walk.numSides, -walk.numRetraces);
-  };
+  const auto rank = [](const Walk& walk) { return std::tuple(walk.passesHost, walk.numSides, -walk.numRetraces); };
   if (rank(*this) != rank(other)) return rank(*this) > rank(other);
   if (curveAtHost != other.curveAtHost) return curveAtHost < other.curveAtHost;
   if (std::abs(lowest - other.lowest) > vertexTolerance) return lowest < other.lowest;
@@ -213,12 +211,18 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
   std::vector<Stretch> stretches = findAllStretches(curves);
   std::vector<Walk> walks;  // the best to each stretch
   std::vector<bool> goesOn(stretches.size());
-  const auto isRetrace = [&](int before, const Stretch& to) {
+  const auto runsBack = [&](const Stretch& a, const Stretch& b) {
     const auto getRise = [](const Stretch& stretch) {
       return stretch.line.back().height - stretch.line.front().height;
     };
+    if (const double rises = getRise(a) * getRise(b); std::abs(rises) > almostZero) return rises < 0;
+    // A run may end with a level tread.
+    const auto *first = as<GLine>(curves[a.curve]), *second = as<GLine>(curves[b.curve]);
+    return first && second && !b.component->element->isLanding() && vecDot(first->getDirVec(), second->getDirVec()) < 0;
+  };
+  const auto isRetrace = [&](int before, const Stretch& to) {
     for (int i = before; i >= 0; i = walks[i].before)
-      if (stretches[i].component == to.component && getRise(stretches[i]) * getRise(to) < 0 &&
+      if (stretches[i].component == to.component && runsBack(stretches[i], to) &&
           lieOnOneDrawnCarrier(*curves[stretches[i].curve], *curves[to.curve]))
         return true;
     return false;
