@@ -94,7 +94,7 @@ class DepthOfFlight {
   // At right angles to the slope, which is that of the whole flight where treads taper. The bottom of a winder is
   // smoother than its treads: it lies as deep as somewhere under a tread, give or take a little.
   Depths findSmooth(const MiddleOfTread& tread, double along) const {
-    constexpr double aside = 0.25;
+    constexpr double aside = 0.4;
     const double slope = m_riser / (m_isWound ? m_going : tread.going);
     const double atBack = m_run.getTreadThickness() + m_run.computeTreadRearOffset() * slope +
                           m_type.getStructuralDepth() * std::hypot(1, slope);

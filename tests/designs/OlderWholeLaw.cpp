@@ -100,8 +100,10 @@ class OlderInspection {
         if (const Outline& box = solid->box(); box.getMax().z - box.getMin().z > with.supportDepth * 0.9)
           pieces.push_back(solid);
     const std::size_t most = (with.left != 0) + (with.right != 0) + with.numMiddleSupports * m_design.flights.size(),
-                      atPost = m_design.flights[0].numWinders;  // there the inner one goes up in pieces
-    if (const auto groups = findTouchingGroups(pieces); groups.size() > most + atPost || groups.empty() != (most == 0))
+                      atPost = m_design.flights[0].numWinders;
+    // There the inner one goes up in pieces, and the stairs warns that the others break under the long treads.
+    if (const auto groups = findTouchingGroups(pieces);
+        groups.size() > (atPost ? 2 * most + atPost : most) || groups.empty() != (most == 0))
       m_faults << "there are " << groups.size() << " stringers in place of " << most << "\n";
   }
 

@@ -69,8 +69,11 @@ Arr<Gap> split(BaseRailing& railing, const Design& design) {
   const XYZ pick = curve.evaluate(place, true);
   if (splitElement(railing, {atHeight(pick, 1000)}) != ErrCode::ok) throw RefusedDesign("it cannot be split");
   Arr<Gap> gaps{{pick, shortestPiece}};
-  for (const XYZ& end : curve.getEnds())
-    if (vecDist(end, pick) < roomAtCorner) gaps.append({end, roomAtCorner});
+  // One of the turns that lie above each other there is split.
+  for (const Owner<GCurve>& passing : path->getCurveArray())
+    for (const XYZ& end : passing->getEnds())
+      if (passing->closestPoint(pick, false).distance < shortestPiece / 2 && vecDist(end, pick) < roomAtCorner)
+        gaps.append({end, roomAtCorner});
   return gaps;
 }
 
@@ -125,7 +128,8 @@ std::string findRailsThatMove(const Design& design, const ADocument& document) {
     tell("a rail is new at ", added);
     tell("there is no rail at ", missing);
     if (known.empty())
-      if (const std::string stands = findRailingFaults(*edited, keepsSides || !hasUnevenTreads(design)); !stands.empty())
+      if (const std::string stands = findRailingFaults(*edited, keepsSides || !hasUnevenTreads(design));
+          !stands.empty())
         faults += std::string(name) + ":\n" + stands;
   }
   return faults;
