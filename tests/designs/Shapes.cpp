@@ -584,6 +584,7 @@ void dropCarriagesWithoutRoom(Construction& with, const std::vector<Flight>& fli
     return width / (with.numMiddleSupports + 1) < with.carriageInset + with.supportWidth * 1.5;
   };
   while (with.numMiddleSupports > 0 && isTight()) --with.numMiddleSupports;
+  if (width < 2 * (with.carriageInset + with.supportWidth * 1.5)) with.carriageInset = 0;
 }
 
 Railing anyRailing(Dice& dice) {
