@@ -67,7 +67,8 @@ bool crossesOddly(const XYZ& from, const XYZ& to, const CurveLoop& line) {
 }  // namespace
 
 bool PlaceAtCutLine::isNearerThan(const PlaceAtCutLine& other) const {
-  const auto measure = [](const PlaceAtCutLine& place) { return place.distance + place.climb; };
+  constexpr double step = 0.6;  // feet; before a corner a rail may lie so far above the side
+  const auto measure = [](const PlaceAtCutLine& place) { return place.distance + std::max(0., place.climb - step); };
   if (std::abs(measure(*this) - measure(other)) > drawingTolerance) return measure(*this) < measure(other);
   return climb < other.climb;
 }
