@@ -350,18 +350,21 @@ TopoDS_Face Assembly::face(const SheetRegion& region) {
     normal = asUnitOrZero(XYZ(-slope.x, -slope.y, 1));
   } else {
     const PlanCurve* first = nullptr;
+    XYZ along;  // between corners, which lie a hair beside the curves that they end
     double low = 1e300, high = -1e300;
     for (const Chain& chain : region.rings[0])
       for (const Bound& bound : chain) {
         if (bound.track == noTrack) continue;
         const PlanCurve& curve = m_tracks[bound.track].curve;
         if (!first) first = &curve;
+        if (const XYZ way = atHeight(m_corners[bound.to] - m_corners[bound.from], 0); vecLength(way) > vecLength(along))
+          along = vecDot(way, first->ahead(0)) < 0 ? -way : way;
         if (!curve.isArc()) continue;
         const double middle = putInRange(curve.start + curve.span / 2, low > high ? 0 : (low + high) / 2, twoPi);
         low = std::min(low, middle - std::abs(curve.span) / 2);
         high = std::max(high, middle + std::abs(curve.span) / 2);
       }
-    normal = vecCross(first->ahead(0), zAxis) * (UprightShell::looksAhead(*first) ? 1 : -1);
+    normal = vecCross(asUnitOrZero(along), zAxis) * (UprightShell::looksAhead(*first) ? 1 : -1);
     if (first->isArc()) {
       const double seam = (low + high) / 2 - pi;
       const XYZ centre = first->centre;
