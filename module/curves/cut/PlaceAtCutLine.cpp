@@ -67,8 +67,10 @@ bool crossesOddly(const XYZ& from, const XYZ& to, const CurveLoop& line) {
 }  // namespace
 
 bool PlaceAtCutLine::isNearerThan(const PlaceAtCutLine& other) const {
-  constexpr double step = 0.6;  // feet; before a corner a rail may lie so far above the side
-  const auto measure = [](const PlaceAtCutLine& place) { return place.distance + std::max(0., place.climb - step); };
+  constexpr double aboutPost = 2;  // feet, by which a rail may lie above the side before it
+  const auto measure = [](const PlaceAtCutLine& place) {
+    return place.distance + std::max(0., place.climb - aboutPost);
+  };
   if (std::abs(measure(*this) - measure(other)) > drawingTolerance) return measure(*this) < measure(other);
   return climb < other.climb;
 }
