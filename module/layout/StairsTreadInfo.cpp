@@ -43,7 +43,7 @@ Owner<GLine> moveRiserLineAlongRun(const GLine& line, const IntStairInfo& riser,
   point = middle;
 
   auto moved = CopyingOwner<GLine>::copyOf(&line);
-  if (!left || !right || vecDist(left->getCenter(), right->getCenter()) >= almostZero) {
+  if (!left || !right || !coincideInPlan(left->getCenter(), right->getCenter())) {
     point += walking * distance;
     moved->move(walking * distance);
     return moved;

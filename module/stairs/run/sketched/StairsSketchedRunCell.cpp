@@ -5,6 +5,7 @@
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
 #include "curves/CurveArrays.h"
+#include "curves/DrawnCurves.h"
 #include "frame/AscendraFailures.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
@@ -96,7 +97,7 @@ void StairsSketchedRunCell::getCurvesForAutomaticLanding(EndType end, Owner<GCur
             to = from + ahead;
   const auto *leftArc = as<GArc>(left.get()), *rightArc = as<GArc>(right.get());
   if (!leftArc || !rightArc || !vecsAreParallel(leftArc->getPlaneNormal(), rightArc->getPlaneNormal()) ||
-      !vecAlmostEqual(leftArc->getCenter(), rightArc->getCenter())) {
+      !coincideInPlan(leftArc->getCenter(), rightArc->getCenter())) {
     path = makeOwner<GLine>(from, to);
     return;
   }
