@@ -67,9 +67,8 @@ bool crossesOddly(const XYZ& from, const XYZ& to, const CurveLoop& line) {
 }  // namespace
 
 bool PlaceAtCutLine::isNearerThan(const PlaceAtCutLine& other) const {
-  constexpr double aboutPost = 2;  // feet, by which a rail may lie above the side before it
   const auto measure = [](const PlaceAtCutLine& place) {
-    return place.distance + std::max(0., place.climb - aboutPost);
+    return place.distance + std::max(0., place.climb - riseBeforeCorner);
   };
   if (std::abs(measure(*this) - measure(other)) > drawingTolerance) return measure(*this) < measure(other);
   return climb < other.climb;

@@ -5,6 +5,8 @@
 
 // Where a place beside a run lies against a cut line across it.
 struct PlaceAtCutLine {
+  static constexpr double riseBeforeCorner = 2;  // feet, by which a rail may lie above the side to which it belongs
+
   XYZ mark;                // where the line crosses the nearest side of the run
   double distance = 1e30;  // from that side, in plan
   double climb = 1e30;     // from the place to that side, up or down
