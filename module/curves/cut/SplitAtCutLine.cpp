@@ -31,16 +31,15 @@ struct LoopPiece {
 // In order along the curve.
 std::optional<std::vector<IntPntInfo>> intersectCurveWithMark(const GCurve& curve, const CurveLoop& mark) {
   std::vector<IntPntInfo> meetings;
-  bool overlaps = false;
   for (int i = 0; i < mark.numCurves(); ++i) {
     if (!mark.getCurve(i)) return warnAnd("No cut mark curve.", std::nullopt);
     const CurveMeetings found = intersectCurves(curve, *mark.getCurve(i));
-    overlaps |= found.relation == CurveRelation::Overlap;
+    // A jag of the mark that lies on the curve leaves it to those beside it to divide that.
+    if (found.relation == CurveRelation::Overlap && (i == 0 || i == mark.numCurves() - 1))
+      return warnAnd("riser curve and cut mark curve are overlapping.", std::nullopt);
     if (found.relation != CurveRelation::Points) continue;
     for (std::size_t k = 0; k < found.points.size(); ++k) meetings.push_back({found.paramsA[k], i, found.paramsB[k]});
   }
-  // Where only a jag of the mark lies on the curve, those beside it divide that.
-  if (overlaps && meetings.empty()) return warnAnd("riser curve and cut mark curve are overlapping.", std::nullopt);
   std::ranges::stable_sort(meetings, {}, &IntPntInfo::loopParam);
   return meetings;
 }
