@@ -68,11 +68,14 @@ class CutLinePlacer {
   // -- Making the lines cross both boundaries
 
   // In the corner of a winder a turned line slips past the well, and would run down a whole flight; so may the second.
+  // Between sides that the risers cross aslant it nearly runs along them.
   double limitRotation(double rotation) const {
     constexpr double longestRatio = 1.25;  // to its length across a straight run
     constexpr int numSteps = 5;
-    const bool hasCorners = outer(0).first->numCurves() > 1 || outer(1).first->numCurves() > 1;
-    const std::optional<double> across = hasCorners ? findLengthBetweenSides(m_plain) : std::nullopt;
+    const auto isRound = [&](int side) {
+      return outer(side).first->numCurves() == 1 && !as<GLine>(outer(side).first->first());
+    };
+    const std::optional<double> across = isRound(0) && isRound(1) ? std::nullopt : findLengthBetweenSides(m_plain);
     if (!across) return rotation;
     for (int step = numSteps; step > 0; --step) {
       const double angle = rotation * step / numSteps;
