@@ -14,9 +14,9 @@
 
 // A railing has the heights of the run or landing that lies under its sketch, and goes on from there to what begins at
 // the height to which it has come. Where flights lie above each other several such walks fit the sketch: then the one
-// counts that passes its host, of these the one that follows the most of the sketch, then the one that passes the host
-// earliest along the sketch, and of equal ones the one that leads lowest. So neither a cut in a line nor the direction
-// of the sketch moves it to another flight. Beside the stairs a railing is level.
+// counts that passes its host, of these the one that goes on past the most corners of the sketch, then the one that
+// passes the host earliest along the sketch, and of equal ones the one that leads lowest. So neither a cut in a line nor
+// the direction of the sketch moves it to another flight. Beside the stairs a railing is level.
 //
 // It would be simpler to take the heights of the first component under each curve. But in plan the third flight lies
 // over the first one, and beside a U-shaped stairs without a well both flights lie under each curve.
@@ -147,7 +147,21 @@ bool SketchOnStairs::Walk::isBetterThan(const Walk& other) const {
   return start < other.start - vertexTolerance;  // there and back
 }
 
-// It goes on at the height to which the walk has come, or over winders that are too narrow there for a stay.
+// In plan, of what lies beside the stairs between the two.
+double SketchOnStairs::measureWayBeside(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) {
+  const auto lengthOf = [](const GCurve& curve, double start, double end) {
+    return start < end ? curve.exactLengthSlowlyComputed(start, end) : 0;
+  };
+  const double end = from.line.back().param, start = to.line.front().param;
+  if (from.curve == to.curve) return lengthOf(*curves[to.curve], end, start);
+  double way = lengthOf(*curves[from.curve], end, curves[from.curve]->getEndParam(1)) +
+               lengthOf(*curves[to.curve], curves[to.curve]->getEndParam(0), start);
+  for (std::size_t i = from.curve + 1; i < to.curve; ++i) way += curves[i]->approxLength();
+  return way;
+}
+
+// It goes on at the height to which the walk has come, or over winders that are too narrow there for a stay. Where the
+// sketch cuts the corner of a well the steps go on beside it, on the longer way along the sides.
 bool SketchOnStairs::leadsTo(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) const {
   const GCurve& next = *curves[to.curve];
   const double tolerance = TreadWalk::getParamTolerance(next), start = to.line.front().param;
@@ -160,7 +174,8 @@ bool SketchOnStairs::leadsTo(const Arr<const GCurve*>& curves, const Stretch& fr
   }
   // A joint may be drawn a hair before the riser or behind it, where the slope has left the height of the nosing.
   const double rise = std::abs(level - from.foot[1].value_or(from.line.back().height));
-  if (rise < (1 + nosingSlack) * m_riserHeight) return true;
+  const double stepsBeside = measureWayBeside(curves, from, to) * std::numbers::sqrt2 / m_stairs.getActualTreadDepth();
+  if (rise < (1 + nosingSlack + stepsBeside) * m_riserHeight) return true;
   const XYZ left = curves[from.curve]->evaluate(from.line.back().param);
   return from.component == to.component && coincideInPlan(left, next.evaluate(start)) &&
          to.component->treads.connects(next, start, from.treads[1], start, to.treads[0]);
@@ -196,14 +211,6 @@ bool SketchOnStairs::isCornerBetween(const Arr<const GCurve*>& curves, const Str
       return true;
   }
   return false;
-}
-
-bool SketchOnStairs::leavesStairsBetween(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) {
-  const GCurve &last = *curves[from.curve], &next = *curves[to.curve];
-  const double end = from.line.back().param, start = to.line.front().param;
-  if (from.curve == to.curve) return start - end > TreadWalk::getParamTolerance(next);
-  return to.curve - from.curve > 1 || last.getEndParam(1) - end > TreadWalk::getParamTolerance(last) ||
-         start - next.getEndParam(0) > TreadWalk::getParamTolerance(next);
 }
 
 std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GCurve*>& curves, ElementId hostId) {
@@ -246,7 +253,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
         walk.passesHost = true;
         walk.curveAtHost = alone.curveAtHost;
       }
-      walk.numSides += isCornerBetween(curves, from, to) && !leavesStairsBetween(curves, from, to);
+      walk.numSides += isCornerBetween(curves, from, to) && measureWayBeside(curves, from, to) < drawingTolerance;
       walk.numRetraces += isRetrace(i, to);
       walk.lowest = std::min(walk.lowest, alone.lowest);
       walk.length += alone.length;
@@ -288,10 +295,27 @@ void SketchOnStairs::leadSlopesOut(std::span<Stretch> way, double curveEnd) {
   }
 }
 
+// Of the floor to which the nearer end of the component leads.
+double SketchOnStairs::findLevelBeside(const Component& component, const Arr<const GCurve*>& curves) {
+  const StairsRunAndLanding& element = *component.element;
+  const Owner<CurveLoop> path = element.getStairsPath();
+  if (element.isLanding() || !path || path->isEmpty()) return element.getMinHeight();
+  const auto distanceTo = [&](const XYZ& end) {
+    double least = HUGE_VAL;
+    for (const GCurve* curve : curves)
+      least = std::min(least, curve->closestPoint(atHeight(end, curve->getEnd(0).z), false).distance);
+    return least;
+  };
+  return distanceTo(path->last()->getEnd(1)) < distanceTo(path->first()->getEnd(0)) ? element.getTopElevation()
+                                                                                    : element.getMinHeight();
+}
+
 std::vector<SketchOnStairs::Footing> SketchOnStairs::place(const Arr<const GCurve*>& curves, ElementId host) {
   std::vector<Stretch> walk = findWalk(curves, host);
+  const Component* passed = getComponent(host);
+  if (passed && std::ranges::find(walk, passed, &Stretch::component) == walk.end()) walk.clear();
   std::vector<Footing> footings(curves.size());
-  double level = walk.empty() ? m_stairs.getStairsBottomElevation() : 0;
+  double level = !walk.empty() ? 0 : passed ? findLevelBeside(*passed, curves) : m_stairs.getStairsBottomElevation();
   for (std::size_t i = 0, first = 0; i < curves.size(); ++i) {
     auto& [heights, components] = footings[i];
     std::size_t behind = first;

@@ -47,7 +47,7 @@ class SketchOnStairs {
     bool passesHost = false;
     int numSides = 0;
     int numRetraces = 0;  // back over the side that it came along, where the next flight lies beside it without a well
-    std::size_t curveAtHost = 0;  // the first one there
+    std::size_t curveAtHost = 0;   // the first one there
     double start = 0, lowest = 0;  // heights
     double length = 0, steps = 0;
 
@@ -65,7 +65,8 @@ class SketchOnStairs {
   bool leadsTo(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) const;
   std::vector<Stretch> findAllStretches(const Arr<const GCurve*>& curves);
   static bool isCornerBetween(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to);
-  static bool leavesStairsBetween(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to);
+  static double findLevelBeside(const Component& component, const Arr<const GCurve*>& curves);
+  static double measureWayBeside(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to);
   std::vector<Stretch> findWalk(const Arr<const GCurve*>& curves, ElementId host);
   static void leadSlopesOut(std::span<Stretch> way, double curveEnd);
 

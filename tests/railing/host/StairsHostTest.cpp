@@ -391,6 +391,24 @@ TEST_P(FlightsThatEndElsewhere, KeepASketchHoweverItIsCutAndDrawn) {
 
 INSTANTIATE_TEST_SUITE_P(, FlightsThatEndElsewhere, testing::Values(3, 5));
 
+TEST_F(StairsHostTest, ASketchThatCutsTheCornersOfAWellGoesOnUpstairs) {
+  const ElementId first = addRun({0, 0, 0}, {5, 0, 0}).getId(), second = addRun({5, 5, 3}, {0, 5, 3}).getId();
+  edit([&] { StairsLanding::createAutomaticLanding(&document, first, second); });
+  scope->commit();
+  const CurveLoop sketch = polyline({{0, 1.5, 0}, {4, 1.5, 0}, {4, 3.5, 0}, {0, 3.5, 0}});
+  for (ElementId host : {stairs->getId(), first, second})
+    EXPECT_EQ(show(layOn(*document.getElement(host), sketch)),
+              "(0,1.5,0.5)-(4,1.5,2.5)-(4,3.5,2.5) (4,3.5,4)-(0,3.5,6)");
+}
+
+// As the pieces of a railing that goes on over the floors.
+TEST_F(StairsHostTest, CurvesBesideTheRunThatHostsThemLieOnTheFloorAtItsNearerEnd) {
+  addTwoFlights();
+  const Element& run = *document.getElement(upper);
+  EXPECT_EQ(show(layOn(run, polyline({{16, 1, 0}, {16, 5, 0}}))), "(16,1,6)-(16,5,6)");
+  EXPECT_EQ(show(layOn(run, polyline({{7, 5, 0}, {9, 5, 0}}))), "(7,5,3)-(9,5,3)");
+}
+
 TEST_F(StairsHostTest, CurvesThatEndAtTheFirstRiserLieOnTheFloor) {
   addTwoFlights();
   EXPECT_EQ(show(layOn(*stairs, polyline({{-6, 4, 0}, {-6, 1, 0}, {0, 1, 0}, {5, 1, 0}}))),
