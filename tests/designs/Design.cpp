@@ -50,8 +50,8 @@ void tell(std::ostream& text, const Railing& railing) {
 
 void tell(std::ostream& text, const XYZ& at) { text << "(" << at.x << ", " << at.y << ")"; }
 
-void tell(std::ostream& text, const std::vector<Stretch>& stretches) {
-  for (const Stretch& stretch : stretches) {
+void tell(std::ostream& text, const std::vector<OutlinePiece>& stretches) {
+  for (const OutlinePiece& stretch : stretches) {
     if (stretch.through) text << "round through ", tell(text, *stretch.through), text << " to ";
     tell(text, stretch.to);
     text << (&stretch == &stretches.back() ? "\n" : " ");

@@ -22,7 +22,7 @@ struct Place {
 };
 
 // A piece of an outline, which goes on to the point, on a line or on an arc through another one.
-struct Stretch {
+struct OutlinePiece {
   XYZ to;
   std::optional<XYZ> through = {};
 };
@@ -50,7 +50,7 @@ struct Flight {
   bool isPlacedByTop = false;    // a winder, whose start and heading are those of its last riser line
   int movedRiser = -1;           // of an older one: the user moved this riser line up the flight, by hand
   double movedBy = 0;
-  std::vector<Stretch> landing;  // the drawn landing that leads to it; none: the system lays one out
+  std::vector<OutlinePiece> landing;  // the drawn landing that leads to it; none: the system lays one out
 
   int numTreads() const { return numRisers + 1 - beginsWithRiser - endsWithRiser; }
 };
@@ -88,7 +88,7 @@ struct DrawnRailing {
   Host host = Storey;
   int flight = 0;            // on which it is drawn
   bool isOnLanding = false;  // that which leads to the flight
-  std::vector<Stretch> path;
+  std::vector<OutlinePiece> path;
 };
 
 struct Design {

@@ -125,9 +125,9 @@ FlightLines drawFlight(const Flight& flight, const Place& place) {
   return lines;
 }
 
-static CurveLoop drawStretches(XYZ from, std::span<const Stretch> stretches, const Place& place) {
+static CurveLoop drawStretches(XYZ from, std::span<const OutlinePiece> stretches, const Place& place) {
   CurveLoop loop;
-  for (const Stretch& stretch : stretches) {
+  for (const OutlinePiece& stretch : stretches) {
     if (stretch.through)
       loop.append(drawCurve(*GArc::create3PntArc(from, *stretch.through, stretch.to), place));
     else
@@ -138,10 +138,10 @@ static CurveLoop drawStretches(XYZ from, std::span<const Stretch> stretches, con
   return loop;
 }
 
-CurveLoop drawOutline(const std::vector<Stretch>& outline, const Place& place) {
+CurveLoop drawOutline(const std::vector<OutlinePiece>& outline, const Place& place) {
   return drawStretches(outline.back().to, outline, place);
 }
 
-CurveLoop drawPath(const std::vector<Stretch>& path, const Place& place) {
+CurveLoop drawPath(const std::vector<OutlinePiece>& path, const Place& place) {
   return drawStretches(path.front().to, std::span(path).subspan(1), place);
 }

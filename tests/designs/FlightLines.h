@@ -9,8 +9,8 @@ struct FlightLines {
 };
 FlightLines drawFlight(const Flight& flight, const Place& place);
 
-CurveLoop drawOutline(const std::vector<Stretch>& outline, const Place& place);
-CurveLoop drawPath(const std::vector<Stretch>& path, const Place& place);  // from its first point to its last one
+CurveLoop drawOutline(const std::vector<OutlinePiece>& outline, const Place& place);
+CurveLoop drawPath(const std::vector<OutlinePiece>& path, const Place& place);  // from its first point to its last one
 
 // A line or an arc of the design.
 Owner<GCurve> drawCurve(const GCurve& curve, const Place& place);

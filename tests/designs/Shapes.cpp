@@ -231,7 +231,7 @@ void drawFlaringLanding(Design& design, Dice& dice) {
   const int first = design.numRisers / 2;
   walk.flight(first);
   const double depth = dice.metres(0.9, 2), side = walk.width() / 2, flare = dice.metres(0.1, 0.8);
-  const std::vector<Stretch> outline{
+  const std::vector<OutlinePiece> outline{
       {walk.at(0, -side)},    {walk.at(depth / 2, -side - flare)}, {walk.at(depth, -side)},
       {walk.at(depth, side)}, {walk.at(depth / 2, side + flare)},  {walk.at(0, side)}};
   walk.turn(0, depth, 0);
@@ -249,7 +249,7 @@ void drawWideLanding(Design& design, Dice& dice) {
   const double near = -side * (walk.width() / 2 + margin),
                far = side * (walk.width() / 2 + (turnsBack ? well + next + margin : 0)),
                depth = margin + (turnsBack ? std::max(walk.width(), next) : next);
-  const std::vector<Stretch> outline{
+  const std::vector<OutlinePiece> outline{
       {walk.at(0, near)}, {walk.at(depth, near)}, {walk.at(depth, far)}, {walk.at(0, far)}};
   walk.turn(side * (turnsBack ? pi : pi / 2), 0, 0, well, next);
   walk.flight(design.numRisers - first).landing = outline;
@@ -390,7 +390,7 @@ void drawDrawnRailing(Design& design, Dice& dice) {
   railing.flight = dice.pick(std::ssize(design.flights));
   const Flight& flight = design.flights[static_cast<std::size_t>(railing.flight)];
   const XYZ ahead(std::cos(flight.heading), std::sin(flight.heading), 0), left(-ahead.y, ahead.x, 0);
-  const auto at = [&](double along, double across) { return Stretch{flight.start + ahead * along + left * across}; };
+  const auto at = [&](double along, double across) { return OutlinePiece{flight.start + ahead * along + left * across}; };
   const double inset = dice.oneIn(2) ? 0 : dice.metres(0, 0.1), edge = flight.width / 2;
   const Flight* before = railing.flight > 0 ? &flight - 1 : nullptr;
   const bool turnsBack = before && vecDot(ahead, XYZ(std::cos(before->heading), std::sin(before->heading), 0)) < -0.9;
