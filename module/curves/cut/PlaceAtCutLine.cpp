@@ -10,8 +10,9 @@ namespace {
 // On a side of the run.
 struct Foot : PlaceAtCutLine {
   XYZ point;
-  double way = 0;  // along the plan of the side, from the mark
-  XYZ onwards;     // on that way, level; leans into the run, for the line may go on beside it
+  double way = 0;   // along the plan of the side, from the mark
+  XYZ onwards;      // on that way, level; leans into the run, for the line may go on beside it
+  int pastEnd = 0;  // -1 below the bottom of the side, 1 past its top
 };
 
 void findFootOnPart(const XYZ& point, const CutLinePair& parts, int side, bool isBehind, Foot& nearest) {
@@ -19,6 +20,7 @@ void findFootOnPart(const XYZ& point, const CutLinePair& parts, int side, bool i
   const XYZ mark = CurveLoopPosition(*part.second, !isBehind).getPoint();
   const int count = part.second->numCurves();
   constexpr double lean = 0.1;
+  const bool isWhole = !(isBehind ? parts.before : parts.after) || !(isBehind ? parts.before : parts.after)->isValid();
   double passed = 0;
   for (int k = 0; k < count; ++k) {
     const int i = isBehind ? k : count - 1 - k;
@@ -30,11 +32,16 @@ void findFootOnPart(const XYZ& point, const CutLinePair& parts, int side, bool i
       const XYZ upwards = asUnitOrZero(atHeight(curve.unitTangent(param), 0));
       const XYZ away = point - foot, inwards = vecCross(upwards, zAxis) * (side ? -1 : 1);
       const bool isOutside = vecDot(inwards, away) < 0 || vecDot(upwards, away) > vertexTolerance;
+      const double ahead = vecDot(upwards, away);
+      const bool isBottom = i == 0 && share < 0.5 && (!isBehind || isWhole),
+                 isTop = i == count - 1 && share > 0.5 && (isBehind || isWhole);
+      const int pastEnd = isBottom && ahead < -vertexTolerance ? -1 : isTop && ahead > vertexTolerance ? 1 : 0;
       const double climb = std::max({std::min(foot.z, top) - point.z, point.z - std::max(foot.z, top), 0.});
       const Foot found{{mark, vecLength2d(foot - point), climb, isBehind, isOutside},
                        foot,
                        passed + length * (isBehind ? share : 1 - share),
-                       (isBehind ? upwards : -upwards) + inwards * lean};
+                       (isBehind ? upwards : -upwards) + inwards * lean,
+                       pastEnd};
       if (found.isNearerThan(nearest)) nearest = found;
     };
     // About a post it climbs several steps at one place; one at the mark counts as before it.
@@ -83,6 +90,10 @@ PlaceAtCutLine findPlaceAtCutLine(const XYZ& point, std::span<const CutLinePair>
       if (const auto& part = isBehind ? sides[side].after : sides[side].before; part && part->isValid())
         findFootOnPart(point, sides[side], side, isBehind, foot);
 
+  if (foot.pastEnd) {
+    foot.isBehind = foot.pastEnd > 0;
+    return foot;
+  }
   // More than half a turn away the line lies on another turn, under the foot or over it.
   const bool isOnTurnOfLine = foot.way <= pi / 2 * vecLength2d(foot.point - foot.mark) + vertexTolerance;
   if (!isOnTurnOfLine || foot.distance < vertexTolerance || measureToCutLine(point, line) < vertexTolerance)
