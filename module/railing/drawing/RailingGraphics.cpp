@@ -29,6 +29,11 @@ bool standsBelowCut(const RailingCutLevelParams& side, const XYZ& foot) {
                                : !StairsRunCutLines::findPlace(side.cutLoops, foot).isBehindLine[0];
 }
 
+// Between the lines of a double mark there are none.
+bool standsBeyondMark(const OwnerArr<StairsRunCutLines>& marks, const XYZ& foot) {
+  return StairsRunCutLines::findPlace(marks, foot).isBehindLine[1];
+}
+
 // Both sides of the cut mark of its stairs, each an instance of the symbol with graphics of its own.
 bool drawAtCutMark(const BaseRailing& railing, const RailingHostHelper& host, const RailingCuttingParams& params,
                    const RailingCutGraphics& cutter, GRep& root) {
@@ -47,10 +52,9 @@ bool drawAtCutMark(const BaseRailing& railing, const RailingHostHelper& host, co
   if (standsOn(params.bottom))
     below = cutter.makeCutRailingsGRep([&](const XYZ& foot) { return standsBelowCut(*params.bottom, foot); });
   if (standsOn(params.top)) {
-    const bool isBetweenLines = isOnComponents && isCrossed && params.bottom->cutLoops.front()->isDouble();
+    const bool isDouble = isOnComponents && isCrossed && params.bottom->cutLoops.front()->isDouble();
     above = cutter.makeCutRailingsGRep([&](const XYZ& foot) {
-      return isBetweenLines ? foot.z > params.top->railHeight - type->getRailingHeight() - vertexTolerance
-                            : foot.z < top + vertexTolerance;
+      return isDouble ? standsBeyondMark(params.bottom->cutLoops, foot) : foot.z < top + vertexTolerance;
     });
   }
   if (!below && !above) return false;
