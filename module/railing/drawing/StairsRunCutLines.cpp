@@ -122,8 +122,8 @@ StairsRunCutLines::Line StairsRunCutLines::extendCutLines(
 // Other flights and landings lie over the run or under it. The last tread may lie level with the landing, which begins
 // where no rail of the run stands any more.
 bool StairsRunCutLines::liesBehind(const XYZ& point, const PlaceAtCutLine& place) const {
-  if (place.distance < m_maxRailOffset && place.climb < PlaceAtCutLine::riseBeforeCorner) return place.isBehind;
   if (point.z < m_runBottom + vertexTolerance) return false;
+  if (place.distance < m_maxRailOffset && place.climb < PlaceAtCutLine::riseBeforeCorner) return place.isBehind;
   const double overTop = point.z - m_runTop;
   const bool isOnLanding = overTop > -vertexTolerance && place.isOutside && place.distance > m_maxRailOffset;
   return overTop > vertexTolerance || isOnLanding || place.isBehind;
