@@ -33,9 +33,10 @@ void findFootOnPart(const XYZ& point, const CutLinePair& parts, int side, bool i
       const XYZ away = point - foot, inwards = vecCross(upwards, zAxis) * (side ? -1 : 1);
       const bool isOutside = vecDot(inwards, away) < 0 || vecDot(upwards, away) > vertexTolerance;
       const double ahead = vecDot(upwards, away);
-      const bool isBottom = i == 0 && share < 0.5 && (!isBehind || isWhole),
-                 isTop = i == count - 1 && share > 0.5 && (isBehind || isWhole);
-      const int pastEnd = isBottom && ahead < -vertexTolerance ? -1 : isTop && ahead > vertexTolerance ? 1 : 0;
+      const auto isAtEnd = [&](int end) { return vecLength2d(curve.getEnd(end) - foot) < vertexTolerance; };
+      const bool isBottom = i == 0 && isAtEnd(0) && (!isBehind || isWhole),
+                 isTop = i == count - 1 && isAtEnd(1) && (isBehind || isWhole);
+      const int pastEnd = isBottom && ahead < vertexTolerance ? -1 : isTop && ahead > -vertexTolerance ? 1 : 0;
       const double climb = std::max({std::min(foot.z, top) - point.z, point.z - std::max(foot.z, top), 0.});
       const Foot found{{mark, vecLength2d(foot - point), climb, isBehind, isOutside},
                        foot,
