@@ -15,8 +15,8 @@
 // A railing has the heights of the run or landing that lies under its sketch, and goes on from there to what begins at
 // the height to which it has come. Where flights lie above each other several such walks fit the sketch: then the one
 // counts that passes its host, of these the one that goes on past the most corners of the sketch, then the one that
-// passes the host earliest along the sketch, and of equal ones the one that leads lowest. So neither a cut in a line nor
-// the direction of the sketch moves it to another flight. Beside the stairs a railing is level.
+// passes the host earliest along the sketch, and of equal ones the one that leads lowest. So neither a cut in a line
+// nor the direction of the sketch moves it to another flight. Beside the stairs a railing is level.
 //
 // It would be simpler to take the heights of the first component under each curve. But in plan the third flight lies
 // over the first one, and beside a U-shaped stairs without a well both flights lie under each curve.
@@ -174,7 +174,9 @@ bool SketchOnStairs::leadsTo(const Arr<const GCurve*>& curves, const Stretch& fr
   }
   // A joint may be drawn a hair before the riser or behind it, where the slope has left the height of the nosing.
   const double rise = std::abs(level - from.foot[1].value_or(from.line.back().height));
-  const double stepsBeside = measureWayBeside(curves, from, to) * std::numbers::sqrt2 / m_stairs.getActualTreadDepth();
+  constexpr double mostSteps = 4;  // another flight never lies so near below
+  const double stepsBeside =
+      std::min(measureWayBeside(curves, from, to) * std::numbers::sqrt2 / m_stairs.getActualTreadDepth(), mostSteps);
   if (rise < (1 + nosingSlack + stepsBeside) * m_riserHeight) return true;
   const XYZ left = curves[from.curve]->evaluate(from.line.back().param);
   return from.component == to.component && coincideInPlan(left, next.evaluate(start)) &&
