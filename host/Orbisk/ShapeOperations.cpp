@@ -11,8 +11,8 @@
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Geom_BSplineSurface.hxx>
-#include <NCollection_DataMap.hxx>
 #include <Message_Report.hxx>
+#include <NCollection_DataMap.hxx>
 #include <ShapeBuild_ReShape.hxx>
 #include <ShapeFix_FixSmallFace.hxx>
 #include <ShapeFix_Wireframe.hxx>
@@ -160,14 +160,35 @@ bool holdsAllCorners(const SolidShapePtr& united, const std::vector<SolidShapePt
 }
 
 // What is too short for an edge is left out, and no harm done.
-bool hasFailed(const BRepAlgoAPI_BooleanOperation& operation) {
+bool hasDoubts(const BRepAlgoAPI_BooleanOperation& operation) {
   const Message_ListOfAlert& warnings = operation.GetReport()->GetAlerts(Message_Warning);
-  return operation.HasErrors() || std::any_of(warnings.begin(), warnings.end(), [](const Handle(Message_Alert)& warning) {
-           return !warning->IsKind(STANDARD_TYPE(BOPAlgo_AlertTooSmallEdge));
-         });
+  return std::any_of(warnings.begin(), warnings.end(), [](const Handle(Message_Alert) & warning) {
+    return !warning->IsKind(STANDARD_TYPE(BOPAlgo_AlertTooSmallEdge));
+  });
 }
 
 constexpr BOPAlgo_Operation kernelKinds[] = {BOPAlgo_FUSE, BOPAlgo_CUT, BOPAlgo_COMMON};
+
+void run(BRepAlgoAPI_BooleanOperation& operation, const TopTools_ListOfShape& objects,
+         const TopTools_ListOfShape& tools, BooleanKind kind, double tolerance, bool isHeavy) {
+  operation.SetArguments(objects);
+  operation.SetTools(tools);
+  operation.SetOperation(kernelKinds[static_cast<int>(kind)]);
+  operation.SetNonDestructive(true);  // for the next attempt, and for those who share the operands
+  operation.SetRunParallel(isHeavy);
+  if (tolerance > 0) operation.SetFuzzyValue(tolerance);
+  operation.Build();
+}
+
+// Whether the result has, with what the others share or leave, all that there was.
+bool isComplete(const SolidShape& result, BRepAlgoAPI_BooleanOperation& rest, const std::vector<SolidShapePtr>& whole) {
+  constexpr double leastShare = 1e-5;
+  if (rest.HasErrors() || !isValidShape(result)) return false;
+  double before = 0;
+  for (const SolidShapePtr& shape : whole) before += volumeOf(*shape).value_or(0);
+  const double after = volumeOf(result).value_or(0) + volumeOf(SolidShape(rest.Shape())).value_or(0);
+  return std::abs(after - before) < leastShare * before;
+}
 
 }  // namespace
 
@@ -192,15 +213,15 @@ std::optional<DerivedShape> combineByKernel(const std::vector<SolidShapePtr>& fi
     const bool mustMeet = kind == BooleanKind::Common && boxOfAll(first).intersects(boxOfAll(second), -vertexTolerance);
     for (const double tolerance : {0., coarseTolerance}) {
       BRepAlgoAPI_BooleanOperation operation;
-      operation.SetArguments(objects);
-      operation.SetTools(tools);
-      operation.SetOperation(kernelKinds[static_cast<int>(kind)]);
-      operation.SetNonDestructive(true);  // for the next attempt, and for those who share the operands
-      operation.SetRunParallel(isHeavy);
-      if (tolerance > 0) operation.SetFuzzyValue(tolerance);
-      operation.Build();
-      if (hasFailed(operation)) continue;
+      run(operation, objects, tools, kind, tolerance, isHeavy);
+      if (operation.HasErrors()) continue;
       DerivedShape result = derive(operation, operation.Shape(), operands, withEdges);
+      if (hasDoubts(operation)) {
+        BRepAlgoAPI_BooleanOperation rest;
+        run(rest, objects, tools, kind == BooleanKind::Common ? BooleanKind::Difference : BooleanKind::Common,
+            tolerance, isHeavy);
+        if (!isComplete(*result.shape, rest, kind == BooleanKind::Union ? all : first)) continue;
+      }
       if (kind == BooleanKind::Union && !holdsAllCorners(result.shape, all)) continue;
       if (result.shape->numFaces() > 0 || !mustMeet || tolerance > 0) return result;
     }
