@@ -11,6 +11,7 @@
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Geom_BSplineSurface.hxx>
+#include <Geom_Plane.hxx>
 #include <Message_Report.hxx>
 #include <NCollection_DataMap.hxx>
 #include <ShapeBuild_ReShape.hxx>
@@ -90,6 +91,12 @@ Operand withoutHairs(const SolidShapePtr& shape) {
   operand.used = faces.Shape();
   operand.changes = faces.Context();
   return operand;
+}
+
+bool hasOnlyPlanes(const SolidShape& shape) {
+  for (int i = 0; i < shape.numFaces(); ++i)
+    if (!BRep_Tool::Surface(shape.face(i))->IsKind(STANDARD_TYPE(Geom_Plane))) return false;
+  return true;
 }
 
 // The operands' faces, and edges when asked for, followed into the result.
@@ -211,21 +218,29 @@ std::optional<DerivedShape> combineByKernel(const std::vector<SolidShapePtr>& fi
     }
     const bool isHeavy = std::any_of(all.begin(), all.end(), [](const auto& shape) { return hasScrewFace(*shape); });
     const bool mustMeet = kind == BooleanKind::Common && boxOfAll(first).intersects(boxOfAll(second), -vertexTolerance);
+    // Such bodies come here only when their sides nearly fall together. Then the kernel may lose a part without a word.
+    const bool arePolyhedra = std::ranges::all_of(all, [](const auto& shape) { return hasOnlyPlanes(*shape); });
+    std::optional<DerivedShape> unsure;
     for (const double tolerance : {0., coarseTolerance}) {
       BRepAlgoAPI_BooleanOperation operation;
       run(operation, objects, tools, kind, tolerance, isHeavy);
       if (operation.HasErrors()) continue;
       DerivedShape result = derive(operation, operation.Shape(), operands, withEdges);
-      if (hasDoubts(operation)) {
+      const bool isDoubtful = hasDoubts(operation);
+      bool isSure = true;
+      if (isDoubtful || arePolyhedra) {
         BRepAlgoAPI_BooleanOperation rest;
         run(rest, objects, tools, kind == BooleanKind::Common ? BooleanKind::Difference : BooleanKind::Common,
             tolerance, isHeavy);
-        if (!isComplete(*result.shape, rest, kind == BooleanKind::Union ? all : first)) continue;
+        isSure = isComplete(*result.shape, rest, kind == BooleanKind::Union ? all : first);
+        if (isDoubtful && !isSure) continue;
       }
       if (kind == BooleanKind::Union && !holdsAllCorners(result.shape, all)) continue;
-      if (result.shape->numFaces() > 0 || !mustMeet || tolerance > 0) return result;
+      if (result.shape->numFaces() == 0 && mustMeet && tolerance == 0) continue;
+      if (isSure) return result;
+      if (!unsure) unsure = std::move(result);
     }
-    return {};
+    return unsure;
   });
 }
 
