@@ -187,14 +187,17 @@ void run(BRepAlgoAPI_BooleanOperation& operation, const TopTools_ListOfShape& ob
   operation.Build();
 }
 
-// Whether the result has, with what the others share or leave, all that there was.
-bool isComplete(const SolidShape& result, BRepAlgoAPI_BooleanOperation& rest, const std::vector<SolidShapePtr>& whole) {
-  constexpr double leastShare = 1e-5;
-  if (rest.HasErrors() || !isValidShape(result)) return false;
+// Whether the result is sound and has, with what another operation gives, all that there was.
+bool isComplete(const SolidShape& result, const TopTools_ListOfShape& objects, const TopTools_ListOfShape& tools,
+                BooleanKind otherKind, double tolerance, const std::vector<SolidShapePtr>& whole) {
+  constexpr double leastShare = 1e-4;
+  BRepAlgoAPI_BooleanOperation other;
+  run(other, objects, tools, otherKind, tolerance, false);
+  if (other.HasErrors() || !isValidShape(result)) return false;
   double before = 0;
   for (const SolidShapePtr& shape : whole) before += volumeOf(*shape).value_or(0);
-  const double after = volumeOf(result).value_or(0) + volumeOf(SolidShape(rest.Shape())).value_or(0);
-  return std::abs(after - before) < leastShare * before;
+  const double volume = volumeOf(result).value_or(0), after = volume + volumeOf(SolidShape(other.Shape())).value_or(0);
+  return std::abs(after - before) <= leastShare * volume;
 }
 
 }  // namespace
@@ -229,10 +232,13 @@ std::optional<DerivedShape> combineByKernel(const std::vector<SolidShapePtr>& fi
       const bool isDoubtful = hasDoubts(operation);
       bool isSure = true;
       if (isDoubtful || arePolyhedra) {
-        BRepAlgoAPI_BooleanOperation rest;
-        run(rest, objects, tools, kind == BooleanKind::Common ? BooleanKind::Difference : BooleanKind::Common,
-            tolerance, isHeavy);
-        isSure = isComplete(*result.shape, rest, kind == BooleanKind::Union ? all : first);
+        // What two bodies have in common is missing in either one without the other.
+        isSure = kind == BooleanKind::Union
+                     ? isComplete(*result.shape, objects, tools, BooleanKind::Common, tolerance, all)
+                 : kind == BooleanKind::Difference
+                     ? isComplete(*result.shape, objects, tools, BooleanKind::Common, tolerance, first)
+                     : isComplete(*result.shape, objects, tools, BooleanKind::Difference, tolerance, first) &&
+                           isComplete(*result.shape, tools, objects, BooleanKind::Difference, tolerance, second);
         if (isDoubtful && !isSure) continue;
       }
       if (kind == BooleanKind::Union && !holdsAllCorners(result.shape, all)) continue;
