@@ -223,30 +223,33 @@ std::optional<DerivedShape> combineByKernel(const std::vector<SolidShapePtr>& fi
     const bool mustMeet = kind == BooleanKind::Common && boxOfAll(first).intersects(boxOfAll(second), -vertexTolerance);
     // Such bodies come here only when their sides nearly fall together. Then the kernel may lose a part without a word.
     const bool arePolyhedra = std::ranges::all_of(all, [](const auto& shape) { return hasOnlyPlanes(*shape); });
-    std::optional<DerivedShape> unsure;
+    std::optional<DerivedShape> secondBest;  // the kernel doubts it, or it lacks a bit that the kernel does not miss
+    bool isSecondBestComplete = false;
     for (const double tolerance : {0., coarseTolerance}) {
       BRepAlgoAPI_BooleanOperation operation;
       run(operation, objects, tools, kind, tolerance, isHeavy);
       if (operation.HasErrors()) continue;
       DerivedShape result = derive(operation, operation.Shape(), operands, withEdges);
       const bool isDoubtful = hasDoubts(operation);
-      bool isSure = true;
+      bool isWhole = true;
       if (isDoubtful || arePolyhedra) {
         // What two bodies have in common is missing in either one without the other.
-        isSure = kind == BooleanKind::Union
-                     ? isComplete(*result.shape, objects, tools, BooleanKind::Common, tolerance, all)
-                 : kind == BooleanKind::Difference
-                     ? isComplete(*result.shape, objects, tools, BooleanKind::Common, tolerance, first)
-                     : isComplete(*result.shape, objects, tools, BooleanKind::Difference, tolerance, first) &&
-                           isComplete(*result.shape, tools, objects, BooleanKind::Difference, tolerance, second);
-        if (isDoubtful && !isSure) continue;
+        isWhole = kind == BooleanKind::Union
+                      ? isComplete(*result.shape, objects, tools, BooleanKind::Common, tolerance, all)
+                  : kind == BooleanKind::Difference
+                      ? isComplete(*result.shape, objects, tools, BooleanKind::Common, tolerance, first)
+                      : isComplete(*result.shape, objects, tools, BooleanKind::Difference, tolerance, first) &&
+                            isComplete(*result.shape, tools, objects, BooleanKind::Difference, tolerance, second);
+        if (isDoubtful && !isWhole) continue;
       }
       if (kind == BooleanKind::Union && !holdsAllCorners(result.shape, all)) continue;
       if (result.shape->numFaces() == 0 && mustMeet && tolerance == 0) continue;
-      if (isSure) return result;
-      if (!unsure) unsure = std::move(result);
+      if (isWhole && !isDoubtful) return result;
+      if (secondBest && (isSecondBestComplete || !isWhole)) continue;
+      secondBest = std::move(result);
+      isSecondBestComplete = isWhole;
     }
-    return unsure;
+    return secondBest;
   });
 }
 
