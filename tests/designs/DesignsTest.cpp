@@ -126,4 +126,27 @@ TEST(Designs, ObeyTheLaws) {
       std::printf("%-20s %-10s %4d of %d\n", shape.c_str(), law.c_str(), count, numDesigns[shape]);
 }
 
+// Designs in which a hair or a corner once decided.
+TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
+  const struct {
+    int seed;
+    const char *shape, *law;
+  } designs[] = {
+      {1230201953, "mixed flights", "drawn"},   // the kernel doubts a whole body
+      {1260800506, "two in line", "drawn"},     // it loses a bit of one without a word
+      {2100500073, "curved run", "whole"},      // upright faces of a wound body lie off its corners
+      {1220100319, "winders at post", "plan"},  // a rail climbs about a post, far above the steps
+  };
+  for (const auto& [seed, shape, law] : designs) {
+    Range range;
+    range.isLong = true;
+    range.law = law;
+    range.oneRoundedIn = 2;
+    const auto drawn = std::ranges::find(allShapes(), std::string_view(shape), &Shape::name);
+    ASSERT_NE(drawn, allShapes().end());
+    for (const Breach& breach : breachesOf(seed, *drawn, range))
+      ADD_FAILURE() << range.draw(seed, *drawn).inWords() << breach.law << ": " << breach.faults;
+  }
+}
+
 }  // namespace
