@@ -221,7 +221,8 @@ std::optional<DerivedShape> combineByKernel(const std::vector<SolidShapePtr>& fi
     }
     const bool isHeavy = std::any_of(all.begin(), all.end(), [](const auto& shape) { return hasScrewFace(*shape); });
     const bool mustMeet = kind == BooleanKind::Common && boxOfAll(first).intersects(boxOfAll(second), -vertexTolerance);
-    // Such bodies come here only when their sides nearly fall together. Then the kernel may lose a part without a word.
+    // Such bodies come here only when their sides nearly fall together. Then the kernel may lose a part without a word;
+    // of unions that is checked in any case.
     const bool arePolyhedra = std::ranges::all_of(all, [](const auto& shape) { return hasOnlyPlanes(*shape); });
     std::optional<DerivedShape> secondBest;  // the kernel doubts it, or it lacks a bit that the kernel does not miss
     bool isSecondBestComplete = false;
@@ -232,7 +233,7 @@ std::optional<DerivedShape> combineByKernel(const std::vector<SolidShapePtr>& fi
       DerivedShape result = derive(operation, operation.Shape(), operands, withEdges);
       const bool isDoubtful = hasDoubts(operation);
       bool isWhole = true;
-      if (isDoubtful || arePolyhedra) {
+      if (isDoubtful || (arePolyhedra && kind != BooleanKind::Union)) {
         // What two bodies have in common is missing in either one without the other.
         isWhole = kind == BooleanKind::Union
                       ? isComplete(*result.shape, objects, tools, BooleanKind::Common, tolerance, all)

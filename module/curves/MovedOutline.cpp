@@ -133,14 +133,22 @@ void closeHairs(CurveLoop& outline) {
   }
 }
 
+// A short one has no exact direction, but ends beside the other one.
+bool turnBackOnEachOther(const GCurve& before, const GCurve& after) {
+  if (findDrawnSenseAtJoint(before, after) < 0 && lieOnOneDrawnCarrier(before, after)) return true;
+  const bool isAfterLonger = before.approxLength() < after.approxLength();
+  const XYZ end = isAfterLonger ? before.getEnd(0) : after.getEnd(1);
+  return vecDot(before.unitTangent(1, true), after.unitTangent(0, true)) < 0 &&
+         (isAfterLonger ? after : before).closestPoint(end, false).distance < vertexTolerance;
+}
+
 // Nor have two of them a corner that turn back on each other: the shorter one drops out, and what it covered of the
 // other one.
 void dropSpikes(CurveLoop& outline, OwnerArr<GCurve>& dropped) {
   for (int i = 0; i < outline.numCurves() && outline.numCurves() > 3;) {
     const int next = (i + 1) % outline.numCurves();
     GCurve &before = *outline.getCurve(i), &after = *outline.getCurve(next);
-    if (vecDist(before.getEnd(1), after.getEnd(0)) > drawingTolerance || findDrawnSenseAtJoint(before, after) >= 0 ||
-        !lieOnOneDrawnCarrier(before, after)) {
+    if (vecDist(before.getEnd(1), after.getEnd(0)) > drawingTolerance || !turnBackOnEachOther(before, after)) {
       ++i;
       continue;
     }
@@ -305,6 +313,7 @@ Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, cons
   while (cutAtCrossing(outline)) {
   }
   SharedSides().giveTo(outline);  // one point at each corner
+  dropSpikes(outline, dropped);   // a joint may lead back beside its side
   outline.updateOpenStatus();
   const bool isInsideOut = areaBefore * areaOf(outline.getCurveArray()) < 0;
   return outline.isValid() && !isInsideOut ? ErrCode::ok : ErrCode::curvesDoNotMeet;
