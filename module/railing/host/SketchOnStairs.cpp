@@ -1,5 +1,6 @@
 #include "railing/host/SketchOnStairs.h"
 
+#include <numbers>
 #include <ranges>
 
 #include "Lumora/CurveTools.h"
