@@ -87,11 +87,14 @@ class MemberSplit {
 
 void SplitMembers::add(ElementId stairs, ElementId other) {
   if (!other.isValid()) return;
-  auto family = std::ranges::find_if(
-      m_families, [&](const ElementIdSet& ids) { return ids.contains(stairs) || ids.contains(other); });
-  if (family == m_families.end()) family = m_families.emplace(family);
-  family->insert(stairs);
-  family->insert(other);
+  ElementIdSet joined{stairs, other};
+  std::erase_if(m_families, [&](const ElementIdSet& family) {
+    const bool isJoined = family.contains(stairs) || family.contains(other);
+    if (isJoined)
+      for (ElementId id : family) joined.insert(id);
+    return isJoined;
+  });
+  m_families.push_back(std::move(joined));
 }
 
 void SplitMembers::sharePaths(ADocument& document) {

@@ -60,14 +60,13 @@ class UnPinStairsCallBack : public AfterExecutionCallback {
         return ErrCode::ok;
       } else {
         leavePathsInFloorPlans(*stairs);
+        splits.add(stairs->getId(), m_multistoryId);
         hasLeftPaths = true;
         document->deleteElementDeferred(stairs->getId());
       }
     }
-    if (hasLeftPaths) {
-      splits.add(m_multistoryId, m_multistoryId);
+    if (hasLeftPaths)
       for (ElementId stairs : updated) splits.add(stairs, m_multistoryId);
-    }
     splits.sharePaths(*document);
     if (!updated.empty())
       document->postError(makeOwner<FailureMessage>(AscendraFailures::StairsAreUpdatedDueToLevelHeightChange, updated));

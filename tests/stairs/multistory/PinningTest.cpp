@@ -194,6 +194,11 @@ TEST(MultistoryPinning, APlanKeepsWhatTheUserMadeOfItsPath) {
     check({20, 31, highest + 10}, move(31, highest + 17));
     check({20, highest, 50}, move(50, highest - 5));
   }
+  check({-6, 20, 26}, [](Tower& tower) {
+    tower.multistory().unpin(tower.at(-6));
+    tower.multistory().pin(tower.at(-6));  // an instance of the stairs above, which then goes
+    tower.document.deleteElementAndChildren(tower.at(26));
+  });
 }
 
 TEST(MultistoryPinning, AStoreyKeepsItsOwnPathWhenItsNeighbourIsDivided) {
