@@ -16,7 +16,6 @@
 #include "railing/editing/RailEditsInPlace.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/host/SketchOnStairs.h"
-#include "railing/host/StairsRailingHostHelper.h"
 #include "railing/path/RailingSweepPath.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/symbol/BaseRailingSym.h"
@@ -67,9 +66,9 @@ int findNearestLink(const PathLinks& links, const XYZ& point) {
   return links.empty() ? -1 : static_cast<int>(std::ranges::min_element(links, {}, distance) - links.begin());
 }
 
-// Of those that pass the point in plan the nearest one below it, for a path may lie over itself. From higher than a
-// rail the point is meant in plan, and one beside it does not count.
-int findSweepSegmentIndexAtPoint(const BaseRailingSym& symbol, const XYZ& point) {
+// Of those that pass the point in plan the nearest one below it on any storey, for a path may lie over itself. From
+// higher than a rail the point is meant in plan, and one beside it does not count.
+int findSweepSegmentIndexAtPoint(const BaseRailing& railing, const XYZ& point) {
   constexpr double reach = 1, height = 4;  // feet; farther from the path than any rail
   struct Passing {
     int segment;
@@ -77,14 +76,17 @@ int findSweepSegmentIndexAtPoint(const BaseRailingSym& symbol, const XYZ& point)
   };
   std::vector<Passing> passing;
   double nearest = std::numeric_limits<double>::max();
-  const RailingSweepPath* path = symbol.getRailingSweepPath();
+  const RailingSweepPath* path = railing.getBaseRailingSym()->getRailingSweepPath();
+  Arr<XYZ> points;  // as seen from the path on each storey
+  railing.forEachStairsInstance([&](int, const Trf& storey) { points.append(point - storey.origin); });
   for (int i = 0; path && i < path->getSegmentCount(); ++i)
     for (const auto& piece : path->getSegment(i)->getPieces()) {
       const GCurve& flat = *piece->getBoundedFlatCurve();
       const double aside = flat.closestPoint(atHeight(point, flat.getEnd(0).z), false).distance;
       nearest = std::min(nearest, aside);
-      if (const CurveNearest below = piece->getProjected3dCurve()->closestPoint(point, false); below.point.z < point.z)
-        passing.push_back({i, aside, below.distance});
+      for (const XYZ& seen : points)
+        if (const CurveNearest below = piece->getProjected3dCurve()->closestPoint(seen, false); below.point.z < seen.z)
+          passing.push_back({i, aside, below.distance});
     }
   const auto isUnderRail = [&](const Passing& each) { return each.aside <= nearest + reach && each.distance < height; };
   const double farthest = nearest + (std::ranges::any_of(passing, isUnderRail) ? reach : vertexTolerance);
@@ -93,8 +95,7 @@ int findSweepSegmentIndexAtPoint(const BaseRailingSym& symbol, const XYZ& point)
 }
 
 int findLinkAtPick(const BaseRailing& railing, const PathLinks& links, const XYZ& point) {
-  const bool byHeight = railing.railingHasHost() && !railing.isHostedByStairsInMultistoryStairs();
-  const int index = byHeight ? findSweepSegmentIndexAtPoint(*railing.getBaseRailingSym(), point) : -1;
+  const int index = railing.railingHasHost() ? findSweepSegmentIndexAtPoint(railing, point) : -1;
   return links.isValidIndex(index) ? index : findNearestLink(links, point);
 }
 
@@ -175,25 +176,39 @@ std::optional<SplitOfLinks> cutLinks(const BaseRailing& railing, PathLinks& link
 
 // -- The two railings
 
+// Where a piece stands.
+struct Footing {
+  ElementId hostId;
+  std::optional<double> risersBelow;
+};
+
 // On a stairs each piece stands on the run or landing where it begins, and the second one, where it goes on beside the
 // stairs, on the one that it comes from.
-std::array<ElementId, 2> findHostsOfPieces(const BaseRailing& railing, const CurveLoop& whole, int startOfSecond) {
-  const std::array<ElementId, 2> same{railing.getHostId(), railing.getHostId()};
-  if (!railing.is9XRailing() || railing.isHostedByStairsInMultistoryStairs()) return same;
-  Owner<RailingHostHelper> helper = RailingHostHelper::create(&railing);
-  if (!isComponentStairsHost(*helper)) return same;
-  const StairsElement* stairs = StairsRailingHostHelper::from(helper)->getStairsElement();
-  if (!stairs) return same;
-  Arr<ElementId> before, after;
-  for (int i = 0; const auto& [heights, components] :
-                  SketchOnStairs(*stairs).place(pointersTo(whole.getCurveArray()), railing.getHostId()))
-    std::ranges::copy(components, std::back_inserter(i++ < startOfSecond ? before : after));
-  if (before.empty() && after.empty()) return same;
-  return {before.empty() ? after.front() : before.front(), after.empty() ? before.back() : after.front()};
+std::array<Footing, 2> findFootingOfPieces(const BaseRailing& railing, const CurveLoop& whole, int startOfSecond) {
+  std::array<Footing, 2> pieces{{{railing.getHostId()}, {railing.getHostId()}}};
+  const StairsElement* stairs = railing.is9XRailing() ? railing.getHostingStairsElement() : nullptr;
+  if (!stairs) return pieces;
+  SketchOnStairs sketch(*stairs);
+  const auto footings = sketch.place(pointersTo(whole.getCurveArray()), railing.getHostId(), railing.getRisersBelow());
+  const auto first = std::span(footings).first(static_cast<std::size_t>(startOfSecond)),
+             second = std::span(footings).subspan(first.size());
+  pieces[0].risersBelow = sketch.countRisersBelow(first);
+  pieces[1].risersBelow = sketch.countRisersBelow(second);
+  const auto listComponents = [](const auto& curves) {
+    Arr<ElementId> ids;
+    for (const SketchOnStairs::Footing& curve : curves) std::ranges::copy(curve.components, std::back_inserter(ids));
+    return ids;
+  };
+  const Arr<ElementId> before = listComponents(first), after = listComponents(second);
+  if (railing.isHostedByStairsInMultistoryStairs() || (before.empty() && after.empty())) return pieces;
+  pieces[0].hostId = before.empty() ? after.front() : before.front();
+  pieces[1].hostId = after.empty() ? before.back() : after.front();
+  return pieces;
 }
 
-void giveLinksTo(BaseRailing& railing, std::span<const PathLink> links, ElementId hostId, const Arr<int>& keys) {
-  railing.setHostId(hostId);
+void giveLinksTo(BaseRailing& railing, std::span<const PathLink> links, const Footing& footing, const Arr<int>& keys) {
+  railing.setHostId(footing.hostId);
+  railing.setRisersBelow(footing.risersBelow);
   railing.setStairsSubelementKeys(keys);
   const CurveLoop loop = makeLoopOfLinks(links);
   railing.setPathInternal(&loop);  // dimensions die with the old curves
@@ -238,7 +253,7 @@ Err splitRailingElem(BaseRailing& railing, const SplitRequest& request, ElementI
     return warnAnd("Left CurveLoop is not valid", ErrCode::badArgument);
   if (!BaseRailing::examineCurveLoop(&second, false))
     return warnAnd("Right CurveLoop is not valid", ErrCode::badArgument);
-  const auto hosts = findHostsOfPieces(railing, makeLoopOfLinks(links), split->gapEnd);
+  const auto footings = findFootingOfPieces(railing, makeLoopOfLinks(links), split->gapEnd);
   const Arr<int> keys = railing.getStairsSubelementKeys();
 
   const RailEditsInPlace railEdits(railing);
@@ -247,8 +262,8 @@ Err splitRailingElem(BaseRailing& railing, const SplitRequest& request, ElementI
   railing.unregisterRailing();
   BaseRailing* copy = railing.getBaseRailingCopy();
   if (!copy) return warnAnd("New railing was not created");
-  giveLinksTo(railing, before, hosts[0], keys);
-  giveLinksTo(*copy, after, hosts[1], keys);
+  giveLinksTo(railing, before, footings[0], keys);
+  giveLinksTo(*copy, after, footings[1], keys);
   const ElementId copyId = copy->getId();
   if (const Err err = railEdits.giveTo(*railing.getDocument(), {railing.getId(), copyId})) return err;
   assignOutput(newId, copyId);

@@ -134,6 +134,10 @@ class BaseRailing : public Element {
   ElementId getStairsComponentId() const { return m_stairsComponentId; }
   const StairsElement* getHostingStairsElement() const;
   bool isHostedByStairsOrItsComponent(const StairsElement* stairsElement) const;
+  // How many risers of its stairs lie below a piece of a longer railing. Other flights may pass over or under it, so
+  // its sketch does not tell. None for other railings, and on another host.
+  std::optional<double> getRisersBelow() const;
+  void setRisersBelow(std::optional<double> count);
   void setHostId(ElementId hostId);
   void removeHost() { setHostId(invalidElementId); }
   // In the same place on the same host, not registered. Null when none can be made.
@@ -331,7 +335,7 @@ class BaseRailing : public Element {
   Arr<RailingCurveOverrides> m_railCurveOverrides;                      // one for a curve at most
   Arr<int> m_stairsSubelementKeys;
   ElementId m_baseRailingSymbolId;
-  Trf m_coordinateSystemTrf;  // of the host, when the railing last followed it
+  Trf m_coordinateSystemTrf;  // of the host, when the railing last followed it; on a stairs see getRisersBelow
   ElementId m_stairsId;       // the host of any kind; the stairs of a run or landing
   double m_placementOffset = 0;
   ElementId m_sketchId, m_stairsComponentId, m_stairsRailingAttrId;

@@ -42,6 +42,19 @@ bool BaseRailing::railingCanBeHostedByElement(ElementId id) const {
   return RailingValidation::isValidNewHost(getDocAccess(), id);
 }
 
+// Nothing moves a railing on a stairs, so that its frame is free to name the foot of the stairs: so many steps below,
+// the floor being one.
+std::optional<double> BaseRailing::getRisersBelow() const {
+  const double steps = -m_coordinateSystemTrf.origin.z;
+  return steps >= 1 && getHostingStairsElement() ? std::optional(steps - 1) : std::nullopt;
+}
+
+void BaseRailing::setRisersBelow(std::optional<double> count) {
+  Trf frame;
+  if (count) frame.setToTranslation({0, 0, -1 - *count});
+  setCoordinateSystem(frame);
+}
+
 void BaseRailing::setHostId(ElementId hostId) {
   catchUp(*this);
   checks(FUNCTION_ID)
@@ -75,7 +88,7 @@ void BaseRailing::setHostId_(ElementId hostId) {
     takeVersionFromHost();
     markAtomTouched(RailingAtom::host);
     if (keepsSide) makeRegistered(m_registeredLocation, true);
-    if (usesRegenStepBasedTransformations()) resetOnHostPosition();
+    usesRegenStepBasedTransformations() ? resetOnHostPosition() : setRisersBelow({});
     if (is9XRailing() != was9X) updateSketchControlsData();
   }
   setStairsSubelementKeys({});
@@ -101,6 +114,7 @@ BaseRailing* BaseRailing::getBaseRailingCopy() const {
   if (!copy) return warnAnd("New railing was not created", nullptr);
   copy->removeHost();
   copy->setHostId(getHostId());
+  copy->setRisersBelow(getRisersBelow());
   copy->setAssocLevelId(getAssocLevelId());
   return copy;
 }

@@ -182,18 +182,19 @@ Err KBZ_StairsRailingHostHelper::projectCurveLoopOnComponent(const CurveLoop& sk
   // Over a stairs without components the railing lies on its base level, as over any ground that it misses.
   if (!stairs || stairs->getStairsRunsAndLandings().empty())
     return warnAnd("The stairs component isn't valid.", RailingHostHelper::projectCurveLoopOnHost(sketch, path));
-  return layOnStairs(sketch, invalidElementId, path, visited);
+  return layOnStairs(sketch, *this, path, visited);
 }
 
-Err KBZ_StairsRailingHostHelper::layOnStairs(const CurveLoop& sketch, ElementId component, RailingSweepPath& path,
-                                             Arr<ElementId>* visited) const {
+Err KBZ_StairsRailingHostHelper::layOnStairs(const CurveLoop& sketch, const RailingHostHelper& host,
+                                             RailingSweepPath& path, Arr<ElementId>* visited) const {
   Arr<const GCurve*> curves;
   for (const Owner<GCurve>& curve : sketch.getCurveArray())
     curve ? curves.append(curve.get()) : warn("Where is the curve?");
-  for (int i = 0; const auto& [heights, components] : SketchOnStairs(*getStairsElement()).place(curves, component)) {
-    if (visited && components.empty()) visited->append(invalidElementId);
-    if (visited) std::ranges::copy(components, std::back_inserter(*visited));
-    if (const Err err = appendLiftedSegment(path, *curves[i], heights, i)) return err;
+  for (int i = 0; const SketchOnStairs::Footing& footing :
+                  SketchOnStairs(*getStairsElement()).place(curves, host.getHost()->getId(), host.getRisersBelow())) {
+    if (visited && footing.components.empty()) visited->append(invalidElementId);
+    if (visited) std::ranges::copy(footing.components, std::back_inserter(*visited));
+    if (const Err err = appendLiftedSegment(path, *curves[i], footing.heights, i)) return err;
     ++i;
   }
   return ErrCode::ok;

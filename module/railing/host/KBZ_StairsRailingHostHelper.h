@@ -31,8 +31,8 @@ class KBZ_StairsRailingHostHelper : public StairsRailingHostHelper {
   Err projectCurveLoopOnHost(const CurveLoop& sketch, RailingSweepPath& path) const override;
   Err projectCurveLoopOnComponent(const CurveLoop& sketch, RailingSweepPath& path,
                                   Arr<ElementId>* visited) const override;
-  // From the component on, or from an invalid one as on the whole stairs.
-  Err layOnStairs(const CurveLoop& sketch, ElementId component, RailingSweepPath& path, Arr<ElementId>* visited) const;
+  Err layOnStairs(const CurveLoop& sketch, const RailingHostHelper& host, RailingSweepPath& path,
+                  Arr<ElementId>* visited) const;
   Err getRailingBaseCurves(const Arr<const GCurve*>& curves, OwnerArr<GCurve>& baseCurves,
                            bool* splitNeeded = nullptr) const override;
 

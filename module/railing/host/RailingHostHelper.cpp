@@ -36,7 +36,9 @@ Owner<Face> copyWithoutHoles(const Face& face) {
 Owner<RailingHostHelper> RailingHostHelper::create(const Element* host) {
   const auto* railing = as<BaseRailing>(host);
   Owner<RailingHostHelper> helper = FactorySlot::createHelper(railing ? railing->getHost() : host);
-  return helper ? std::move(helper) : makeOwner<NullObjectRailingHostHelper>();
+  if (!helper) return makeOwner<NullObjectRailingHostHelper>();
+  if (railing) helper->m_risersBelow = railing->getRisersBelow();
+  return helper;
 }
 
 RailingHostHelper::RailingHostHelper(const Element* host)

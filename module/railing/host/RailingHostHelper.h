@@ -33,6 +33,7 @@ class RailingHostHelper {
   explicit RailingHostHelper(const Element* host);
   virtual ~RailingHostHelper() = default;
   Element* getHost() const;
+  std::optional<double> getRisersBelow() const { return m_risersBelow; }  // as the railing knows them
 
   virtual HostType getHostType() const = 0;
   virtual bool isRailingVisible() const { return true; }
@@ -107,6 +108,7 @@ class RailingHostHelper {
  private:
   ElementId m_hostId;
   ADocument* m_document;
+  std::optional<double> m_risersBelow;
 };
 
 // A stairs or a ramp as a whole.

@@ -14,10 +14,11 @@
 #include "stairs/landing/StairsLanding.h"
 
 // A railing has the heights of the run or landing that lies under its sketch, and goes on from there to what begins at
-// the height to which it has come. Where flights lie above each other several such walks fit the sketch: then the one
-// counts that passes its host, of these the one that goes on past the most corners of the sketch, then the one that
-// passes the host earliest along the sketch, and of equal ones the one that leads lowest. So neither a cut in a line
-// nor the direction of the sketch moves it to another flight. Beside the stairs a railing is level.
+// the height to which it has come; beside the stairs it is level. Where flights lie above each other several such walks
+// fit the sketch: then the one counts that passes its host, of these the one that lies as high as a piece of a longer
+// railing did, then the one that goes on past the most corners of the sketch, then the one that passes the host
+// earliest along the sketch, and of equal ones the one that leads lowest. So neither a cut in a line nor the direction
+// of the sketch moves it to another flight.
 //
 // It would be simpler to take the heights of the first component under each curve. But in plan the third flight lies
 // over the first one, and beside a U-shaped stairs without a well both flights lie under each curve.
@@ -142,8 +143,10 @@ bool SketchOnStairs::Walk::isBetterThan(const Walk& other) const {
   const auto rank = [](const Walk& walk) { return std::tuple(walk.passesHost, walk.numSides, -walk.numRetraces); };
   if (rank(*this) != rank(other)) return rank(*this) > rank(other);
   if (curveAtHost != other.curveAtHost) return curveAtHost < other.curveAtHost;
+  const bool isLonger = length > other.length + drawingTolerance, isShorter = other.length > length + drawingTolerance;
+  if (first == other.first && (isLonger || isShorter)) return isLonger;
   if (std::abs(lowest - other.lowest) > vertexTolerance) return lowest < other.lowest;
-  if (std::abs(length - other.length) > drawingTolerance) return length > other.length;
+  if (isLonger || isShorter) return isLonger;
   if (std::abs(steps - other.steps) > vertexTolerance) return steps < other.steps;
   return start < other.start - vertexTolerance;  // there and back
 }
@@ -216,7 +219,8 @@ bool SketchOnStairs::isCornerBetween(const Arr<const GCurve*>& curves, const Str
   return false;
 }
 
-std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GCurve*>& curves, ElementId hostId) {
+std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GCurve*>& curves, ElementId hostId,
+                                                              std::optional<double> lowest) {
   const Component* host = getComponent(hostId);
   std::vector<Stretch> stretches = findAllStretches(curves);
   std::vector<Walk> walks;  // the best to each stretch
@@ -239,7 +243,8 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
   };
   for (const Stretch& to : stretches) {
     const HeightKnot &start = to.line.front(), &end = to.line.back();
-    const Walk alone{.passesHost = !host || to.component == host,
+    const Walk alone{.first = to.component,
+                     .passesHost = !host || to.component == host,
                      .numSides = 1,
                      .curveAtHost = host ? to.curve : 0,
                      .start = start.height,
@@ -266,9 +271,14 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
     walks.push_back(best.value_or(alone));
   }
 
+  const auto isBetter = [&](const Walk& walk, const Walk& other) {
+    const double nearer = lowest ? std::abs(other.lowest - *lowest) - std::abs(walk.lowest - *lowest) : 0;
+    const bool isTold = walk.passesHost == other.passesHost && std::abs(nearer) > drawingTolerance;
+    return isTold ? nearer > 0 : walk.isBetterThan(other);
+  };
   int last = -1;
   for (int i = 0; i < std::ssize(walks); ++i)
-    if (!goesOn[i] && (last < 0 || walks[i].isBetterThan(walks[last]))) last = i;
+    if (!goesOn[i] && (last < 0 || isBetter(walks[i], walks[last]))) last = i;
   std::vector<Stretch> way;
   for (; last >= 0; last = walks[last].before) way.push_back(std::move(stretches[last]));
   std::ranges::reverse(way);
@@ -298,32 +308,46 @@ void SketchOnStairs::leadSlopesOut(std::span<Stretch> way, double curveEnd) {
   }
 }
 
-// Of the floor to which the nearer end of the component leads.
-double SketchOnStairs::findLevelBeside(const Component& component, const Arr<const GCurve*>& curves) {
-  const StairsRunAndLanding& element = *component.element;
-  const Owner<CurveLoop> path = element.getStairsPath();
-  if (element.isLanding() || !path || path->isEmpty()) return element.getMinHeight();
+// Of the floor at one end of its host: the one on which the railing is known to lie, else the nearer one.
+double SketchOnStairs::findLevelBeside(const Component* host, const Arr<const GCurve*>& curves,
+                                       std::optional<double> known) const {
+  const double bottom = host ? host->element->getMinHeight() : m_stairs.getStairsBottomElevation();
+  const double top = host ? host->element->getTopElevation() : m_stairs.getStairsTopElevation();
+  if (known) return std::abs(*known - top) < std::abs(*known - bottom) ? top : bottom;
+  const Owner<CurveLoop> path = host && !host->element->isLanding() ? host->element->getStairsPath() : nullptr;
+  if (!path || path->isEmpty()) return bottom;
   const auto distanceTo = [&](const XYZ& end) {
     double least = HUGE_VAL;
     for (const GCurve* curve : curves)
       least = std::min(least, curve->closestPoint(atHeight(end, curve->getEnd(0).z), false).distance);
     return least;
   };
-  return distanceTo(path->last()->getEnd(1)) < distanceTo(path->first()->getEnd(0)) ? element.getTopElevation()
-                                                                                    : element.getMinHeight();
+  return distanceTo(path->last()->getEnd(1)) < distanceTo(path->first()->getEnd(0)) ? top : bottom;
 }
 
-std::vector<SketchOnStairs::Footing> SketchOnStairs::place(const Arr<const GCurve*>& curves, ElementId host) {
-  std::vector<Stretch> walk = findWalk(curves, host);
-  const Component* passed = getComponent(host);
-  if (passed && std::ranges::find(walk, passed, &Stretch::component) == walk.end()) walk.clear();
+double SketchOnStairs::countRisersBelow(std::span<const Footing> curves) const {
+  const Footing& lowest = std::ranges::min(
+      curves, {}, [](const Footing& curve) { return std::pair(curve.components.empty(), curve.lowest); });
+  return (lowest.lowest - m_stairs.getStairsBottomElevation()) / m_riserHeight;
+}
+
+std::vector<SketchOnStairs::Footing> SketchOnStairs::place(const Arr<const GCurve*>& curves, ElementId hostId,
+                                                           std::optional<double> risersBelow) {
+  const std::optional<double> known =
+      risersBelow ? std::optional(m_stairs.getStairsBottomElevation() + *risersBelow * m_riserHeight) : std::nullopt;
+  std::vector<Stretch> walk = findWalk(curves, hostId, known);
+  const Component* host = getComponent(hostId);
+  if (host && std::ranges::find(walk, host, &Stretch::component) == walk.end()) walk.clear();
   std::vector<Footing> footings(curves.size());
-  double level = !walk.empty() ? 0 : passed ? findLevelBeside(*passed, curves) : m_stairs.getStairsBottomElevation();
+  double level = walk.empty() ? findLevelBeside(host, curves, known) : 0;
   for (std::size_t i = 0, first = 0; i < curves.size(); ++i) {
-    auto& [heights, components] = footings[i];
+    auto& [heights, lowest, components] = footings[i];
     std::size_t behind = first;
     while (behind < walk.size() && walk[behind].curve == i) ++behind;
     const std::span<Stretch> way = std::span(walk).subspan(first, behind - first);
+    lowest = level;
+    for (int each = 0; const Stretch& stretch : way)
+      lowest = std::min({each++ ? lowest : HUGE_VAL, stretch.line.front().height, stretch.line.back().height});
     for (const double end : {curves[i]->getEndParam(1), -curves[i]->getEndParam(0)}) {
       leadSlopesOut(way, end);
       std::ranges::reverse(way);

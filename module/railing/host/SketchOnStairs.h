@@ -18,6 +18,7 @@ class SketchOnStairs {
   // What lies under one curve. Where no component does, it is level.
   struct Footing {
     HeightLine heights;
+    double lowest;              // of the nosings and landings, which the heights may lead on down from
     Arr<ElementId> components;  // along the curve
   };
 
@@ -25,7 +26,9 @@ class SketchOnStairs {
   // A stretch of the curve lies on the component.
   bool carries(ElementId component, const GCurve& curve);
   // One for each curve. The host is the run or landing on which the sketch stands, or the whole stairs.
-  std::vector<Footing> place(const Arr<const GCurve*>& curves, ElementId host);
+  std::vector<Footing> place(const Arr<const GCurve*>& curves, ElementId host, std::optional<double> risersBelow);
+  // Of some of the curves, at their lowest place on the stairs.
+  double countRisersBelow(std::span<const Footing> curves) const;
 
  private:
   struct Component {
@@ -44,6 +47,7 @@ class SketchOnStairs {
   // A walk that ends with a stretch.
   struct Walk {
     int before = -1;  // the last but one stretch, or none
+    const Component* first = nullptr;
     bool passesHost = false;
     int numSides = 0;
     int numRetraces = 0;  // back over the side that it came along, where the next flight lies beside it without a well
@@ -65,9 +69,9 @@ class SketchOnStairs {
   bool leadsTo(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) const;
   std::vector<Stretch> findAllStretches(const Arr<const GCurve*>& curves);
   static bool isCornerBetween(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to);
-  static double findLevelBeside(const Component& component, const Arr<const GCurve*>& curves);
+  double findLevelBeside(const Component* host, const Arr<const GCurve*>& curves, std::optional<double> known) const;
   static double measureWayBeside(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to);
-  std::vector<Stretch> findWalk(const Arr<const GCurve*>& curves, ElementId host);
+  std::vector<Stretch> findWalk(const Arr<const GCurve*>& curves, ElementId host, std::optional<double> lowest);
   static void leadSlopesOut(std::span<Stretch> way, double curveEnd);
 
   const StairsElement& m_stairs;

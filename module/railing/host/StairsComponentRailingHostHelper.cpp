@@ -56,8 +56,7 @@ class StairsRunAndLandingRailingHostHelper : public StairsRailingHostHelper {
   Err projectCurveLoopOnComponent(const CurveLoop& sketch, RailingSweepPath& path,
                                   Arr<ElementId>* visited) const override {
     const Whole* whole = getStairsHostHelper();
-    return whole ? whole->layOnStairs(sketch, getHost()->getId(), path, visited)
-                 : warnAnd("Where is the stairs component host?");
+    return whole ? whole->layOnStairs(sketch, *this, path, visited) : warnAnd("Where is the stairs component host?");
   }
 
   bool isHostInEditMode() const override { return forward(&Whole::isHostInEditMode); }

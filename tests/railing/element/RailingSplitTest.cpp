@@ -5,6 +5,7 @@
 #include "railing/rail/ContinuousRail.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "railing/type/ContinuousRailType.h"
+#include "stairs/multistory/MultistoryStairs.h"
 
 namespace {
 
@@ -159,6 +160,27 @@ TEST_F(RailingSplitOnSpiral, EachPieceStaysOnItsTurn) {
     }
 }
 
+TEST_F(RailingSplitOnSpiral, APieceOfADrawnRailingStaysOnItsTurn) {
+  addSpiral(2.5, 9.4);
+  dropSupports();
+  const std::array hosts{stairs->getId(), stairs->getStairsRuns()[0]};
+  scope->commit();
+  for (ElementId host : hosts)
+    for (const double radius : {1.6, 3.3}) {
+      BaseRailing* railing = nullptr;
+      edit([&] {
+        CurveLoop path;
+        path.append(makeOwner<GArc>(XYZ(), radius, XYZ(1, 0, 0), XYZ(0, 1, 0), 0.3, 4));
+        path.append(makeOwner<GArc>(XYZ(), radius, XYZ(1, 0, 0), XYZ(0, 1, 0), 4, 8.5));
+        railing = BaseRailing::create(&document, &path, defaultRailingType(document), stairs->getBaseLevelId());
+        railing->setHostId(host);
+      });
+      const OwnerArr<GCurve> rail = document.get<ContinuousRail>(railing->getTopRail())->getPath();
+      EXPECT_NEAR(rail.back()->getEnd(1).z - rail.front()->getEnd(0).z, 10.18, 0.01);
+      expectPiecesWhereTheWholeWas(document, *railing, 1, 0.9);
+    }
+}
+
 // The second piece goes round so far that it passes above the flight on which it begins.
 TEST(RailingSplit, EachPieceStaysOnItsFlightAboveOthers) {
   using enum FlightPlan::Turn;
@@ -301,6 +323,50 @@ TEST(RailingSplit, OnStairsEachPieceStandsOnTheComponentWhereItBegins) {
               ErrCode::ok);
     EXPECT_EQ(storedForm(house.document), before);
   });
+}
+
+// Cuts the last piece again and again, each time at a pick on the rail of the whole, or so far above it.
+void expectPiecesOnWhole(House& house, BaseRailing& whole, const std::vector<std::pair<int, double>>& cuts,
+                         double storey = 0) {
+  const auto railOf = [&](const BaseRailing& piece) {
+    return house.document.get<ContinuousRail>(piece.getTopRail())->getPath();
+  };
+  const OwnerArr<GCurve> rail = railOf(whole);
+  ElementId last = whole.getId();
+  for (const auto& [curve, share] : cuts) {
+    SCOPED_TRACE(show(rail[curve]->evaluate(share, true)));
+    const XYZ pick = rail[curve]->evaluate(share, true);
+    BaseRailing& piece = *house.document.get<BaseRailing>(last);
+    house.edit([&] { EXPECT_EQ(splitElement(piece, {pick + zAxis * storey}, &last), ErrCode::ok); });
+    EXPECT_EQ(show(railOf(piece).back()->getEnd(1)), show(pick));
+    EXPECT_EQ(show(railOf(*house.document.get<BaseRailing>(last)).front()->getEnd(0)), show(pick));
+  }
+  EXPECT_EQ(show(railOf(*house.document.get<BaseRailing>(last)).back()->getEnd(1)), show(rail.back()->getEnd(1)));
+}
+
+TEST(RailingSplit, PiecesStayOnTheirFlightInAMultistoryStairs) {
+  using enum FlightPlan::Turn;
+  HouseWithRailings house({.turns = {BackOnTheLeft, BackOnTheLeft}, .height = 18});
+  house.edit([&] {
+    const ElementId roof = house.document.addElement(makeOwner<Level>(&house.document, 36.));
+    MultistoryStairs::create(&house.stairs())->connectLevels({roof});
+  });
+  for (const int side : {0, 1})
+    expectPiecesOnWhole(house, house.railing(side), {{0, 0.4}, {5, 0.4}, {10, 0.2}, {10, 0.7}}, side * 18);
+}
+
+TEST(RailingSplit, PiecesStayOnTheFloorFarFromTheirRun) {
+  House house({.turns = {}, .height = 9});
+  house.scope->commit();
+  for (ElementId host : {house.stairsId, house.runs[0]}) {
+    BaseRailing* railing = nullptr;
+    house.edit([&] {
+      const CurveLoop path = polyline({{2, 1.5, 0}, {14, 1.5, 0}, {14, 5, 0}, {-3, 5, 0}});
+      railing = BaseRailing::create(&house.document, &path, defaultRailingType(house.document), house.ground);
+      railing->setHostId(host);
+    });
+    expectPiecesOnWhole(house, *railing, {{3, 0.2}, {3, 0.7}});
+  }
 }
 
 }  // namespace
