@@ -1,6 +1,7 @@
 #pragma once
 #include "Lumora/GCurve.h"
 #include "Tarvek/Vectors.h"
+#include "curves/DrawnCurves.h"
 
 // A point and a unit direction in plan; parameters are feet from the point, also backwards.
 struct PlanRay {
@@ -19,6 +20,13 @@ inline std::optional<RayMeeting> meet(const PlanRay& a, const PlanRay& b) {
   if (std::abs(sine) <= almostZero) return {};
   const XYZ between = b.point - a.point;
   return RayMeeting{vecCross2d(between, b.direction) / sine, vecCross2d(between, a.direction) / sine};
+}
+
+// The side of a run is met at its end when that lies on the line but for a hair, however small the angle between them.
+inline std::optional<RayMeeting> meetFromEnd(const PlanRay& side, const PlanRay& line) {
+  const auto meeting = meet(side, line);
+  const bool endsThere = std::abs(vecCross2d(side.point - line.point, line.direction)) < drawingTolerance;
+  return meeting && endsThere ? RayMeeting{0, line.paramOf(side.point)} : meeting;
 }
 
 // Lines between consecutive points, without those that would be too short for a curve, or shorter than the given

@@ -13,7 +13,7 @@ std::optional<UShapeIntersections> UShapeIntersections::create(const MiddleLines
   }
   if (!result.computeIntersections()) return {};
   if (!result.areAhead(1, result.outerSide())) return {};
-  if (!adjustable && !result.areAhead(0, result.innerSide(), drawingTolerance)) return {};
+  if (!adjustable && !result.areAhead(0, result.innerSide())) return {};
   return result;
 }
 
@@ -21,35 +21,35 @@ bool UShapeIntersections::computeIntersections() {
   for (const std::size_t run : {0, 1}) {
     for (const std::size_t side : {0, 1}) {
       for (const std::size_t line : {0, 1}) {
-        const auto meeting = meet(m_middleLines[line], m_rays[run][side]);
+        const auto meeting = meetFromEnd(m_rays[run][side], m_middleLines[line]);
         if (!meeting) return false;
         m_intersections[line][run][side] = *meeting;
       }
-      if (m_intersections[0][run][side].onSecond - m_intersections[1][run][side].onSecond > almostZero) return false;
+      if (m_intersections[0][run][side].onFirst - m_intersections[1][run][side].onFirst > almostZero) return false;
     }
   }
   // The runs lie farther apart on the outer side.
   const auto distance = [&](std::size_t side) {
-    return std::abs(m_intersections[0][1][side].onFirst - m_intersections[0][0][side].onFirst);
+    return std::abs(m_intersections[0][1][side].onSecond - m_intersections[0][0][side].onSecond);
   };
   m_isLeftOuter = distance(0) - distance(1) >= almostZero;
   return true;
 }
 
-bool UShapeIntersections::areAhead(std::size_t line, std::size_t side, double tolerance) const {
-  return m_intersections[line][0][side].onSecond > -tolerance && m_intersections[line][1][side].onSecond > -tolerance;
+bool UShapeIntersections::areAhead(std::size_t line, std::size_t side) const {
+  return m_intersections[line][0][side].onFirst >= 0 && m_intersections[line][1][side].onFirst >= 0;
 }
 
 PlanRay UShapeIntersections::adjustInnerMiddleLine() const {
   const std::size_t side = innerSide();
-  const double atPrevious = m_intersections[0][0][side].onSecond, atCurrent = m_intersections[0][1][side].onSecond;
+  const double atPrevious = m_intersections[0][0][side].onFirst, atCurrent = m_intersections[0][1][side].onFirst;
   const std::size_t run = atPrevious <= atCurrent ? 0 : 1;
   const PlanRay& inner = m_middleLines[0];
   return {inner.point - m_rays[run][side].direction * std::min(atPrevious, atCurrent), inner.direction};
 }
 
 std::vector<XYZ> UShapeIntersections::getSidePoints(std::size_t line, std::size_t side) const {
-  const PlanRay& middle = m_middleLines[line];
-  return {m_rays[0][side].point, middle.at(m_intersections[line][0][side].onFirst),
-          middle.at(m_intersections[line][1][side].onFirst), m_rays[1][side].point};
+  const PlanRay &previous = m_rays[0][side], &current = m_rays[1][side];
+  return {previous.point, previous.at(m_intersections[line][0][side].onFirst),
+          current.at(m_intersections[line][1][side].onFirst), current.point};
 }

@@ -10,14 +10,14 @@ class UShapeIntersections {
   using MiddleLines = std::array<PlanRay, 2>;
 
   // None when the lines do not lie in this order ahead of the runs. An inner line that cuts into a run passes when it
-  // can be adjusted, and always when it does so by a hair.
+  // can be adjusted.
   static std::optional<UShapeIntersections> create(const MiddleLines& middleLines, const RunEndInfo& runEnds,
                                                    bool adjustable);
 
   std::size_t innerSide() const { return m_isLeftOuter ? 1 : 0; }
   std::size_t outerSide() const { return m_isLeftOuter ? 0 : 1; }
   // The line is met at or beyond the ends of both runs.
-  bool areAhead(std::size_t line, std::size_t side, double tolerance = almostZero) const;
+  bool areAhead(std::size_t line, std::size_t side) const;
   // The inner line, moved to the end of the run into which it cuts deepest.
   PlanRay adjustInnerMiddleLine() const;
   // From the previous run's end to the line, along it and back to the current run's start.
@@ -28,6 +28,6 @@ class UShapeIntersections {
 
   MiddleLines m_middleLines;
   std::array<std::array<PlanRay, 2>, 2> m_rays;                             // by run and side
-  std::array<std::array<std::array<RayMeeting, 2>, 2>, 2> m_intersections;  // by line, run and side; the line is first
+  std::array<std::array<std::array<RayMeeting, 2>, 2>, 2> m_intersections;  // by line, run and side; the ray is first
   bool m_isLeftOuter = false;
 };

@@ -20,7 +20,7 @@ struct Gaps {
 
 // How far ahead of the run's start on that side the ray is met; against the walking direction that is into the landing.
 std::optional<double> paramOnRun(const PlanRay& run, const PlanRay& across) {
-  const auto meeting = meet(run, across);
+  const auto meeting = meetFromEnd(run, across);
   if (!meeting) return warnAnd("lineXline error.", std::nullopt);
   return meeting->onFirst;
 }
@@ -33,7 +33,7 @@ bool shouldExtendCurrentRunEnds(const RunEndInfo& ends) {
   for (const std::size_t side : {0, 1}) {
     const auto onCurrent = paramOnRun({current.points[side], -current.directions[side]}, previousEnd);
     const auto onPrevious = paramOnRun({previous.points[side], previous.directions[side]}, currentEnd);
-    if (!onCurrent || !onPrevious || *onCurrent >= -drawingTolerance || *onPrevious >= -drawingTolerance) return false;
+    if (!onCurrent || !onPrevious || *onCurrent >= 0 || *onPrevious >= 0) return false;
   }
   return true;
 }
@@ -54,14 +54,24 @@ std::optional<UShapeIntersections::MiddleLines> createMiddleLines(const RunEndIn
   const PlanRay previousEnd{previous.points[1], previous.riserDirection()};
   const PlanRay currentEnd{currentPoints[1], -current.riserDirection()};
   const std::size_t outer = Gaps(previous.points, currentPoints).outerSide();
-  const auto previousOnCurrent = paramOnRun({currentPoints[outer], -current.directions[outer]}, previousEnd);
-  const auto currentOnPrevious = paramOnRun({previous.points[outer], previous.directions[outer]}, currentEnd);
-  if (!previousOnCurrent || !currentOnPrevious) return {};
+  const auto previousOnCurrent = meet({currentPoints[outer], -current.directions[outer]}, previousEnd);
+  const auto currentOnPrevious = meet({previous.points[outer], previous.directions[outer]}, currentEnd);
+  if (!previousOnCurrent || !currentOnPrevious) return warnAnd("lineXline error.", std::nullopt);
 
-  const bool isCurrentFarther = *previousOnCurrent - *currentOnPrevious < drawingTolerance;
-  const PlanRay inner = isCurrentFarther ? currentEnd : previousEnd;
-  const XYZ ahead = isCurrentFarther ? -current.directions[outer] : previous.directions[outer];
-  return UShapeIntersections::MiddleLines{inner, PlanRay{inner.point + ahead * ends.width, inner.direction}};
+  // Where both ends lie in one line but for a hair, it does not matter which one counts: the line keeps its direction.
+  // Elsewhere a hair is as much longer as the line comes nearer to being parallel to the side.
+  const bool isOneLine =
+      findDrawnSense(previousEnd.direction, currentEnd.direction, std::max(previous.width(), current.width()));
+  const double sine = std::abs(vecCross2d(current.directions[outer], previousEnd.direction));
+  const double ahead = (previousOnCurrent->onFirst - currentOnPrevious->onFirst) * sine;
+  const bool isCurrentFarther = ahead < (isOneLine ? almostZero : drawingTolerance);
+  PlanRay inner = isCurrentFarther ? currentEnd : previousEnd;
+  if (isOneLine && isCurrentFarther) {
+    const PlanRay along{currentPoints[outer], previousEnd.direction};
+    inner = {along.at(along.paramOf(inner.point)), along.direction};
+  }
+  const XYZ outwards = isCurrentFarther ? -current.directions[outer] : previous.directions[outer];
+  return UShapeIntersections::MiddleLines{inner, PlanRay{inner.point + outwards * ends.width, inner.direction}};
 }
 }  // namespace
 
