@@ -5,6 +5,7 @@
 #include "Orbisk/Relations.h"
 #include "Tarvek/Vectors.h"
 #include "curves/CurveArrays.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 
 using enum WinderAlgorithmResult;
@@ -217,7 +218,7 @@ WinderInternalResult StairsBRLinesGenerator::checkTread(const GLine& first, cons
   const auto a = intersectRiserWithChain(first, m_interior.curves),
              b = intersectRiserWithChain(second, m_interior.curves);
   if (!a || !b) return Code::InvalidInput;
-  const bool isNarrow = m_winderData.minTreadWidthAtCorner > vecDist(a->point, b->point) + almostZero;
+  const bool isNarrow = m_winderData.minTreadWidthAtCorner > vecDist(a->point, b->point) + drawingTolerance;
   return isNarrow || a->param > crossing.paramsA[0] + almostZero ? Code::TreadTooNarrow : Code::Ok;
 }
 
