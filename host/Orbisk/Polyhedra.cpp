@@ -10,7 +10,6 @@
 namespace {
 
 using Facet = Polyhedron::Facet;
-constexpr double tolerance = Polyhedron::tolerance;
 
 struct Cell {
   std::vector<XYZ> corners;
@@ -24,7 +23,7 @@ struct Cell {
 };
 
 // Divides the cells that the plane passes through within the box.
-void divide(std::vector<Cell>& cells, const XYZ& origin, const XYZ& normal, const Outline& box) {
+void divide(std::vector<Cell>& cells, const XYZ& origin, const XYZ& normal, const Outline& box, double tolerance) {
   const auto heightOf = [&](const XYZ& point) {
     const double height = vecDot(point - origin, normal);
     return std::abs(height) < tolerance ? 0 : height;
@@ -53,7 +52,7 @@ void divide(std::vector<Cell>& cells, const XYZ& origin, const XYZ& normal, cons
 
 // A rectangle around the facet is divided along its bounds. Before them come the creases of all bodies, which fix where
 // nearly parallel bounds and planes end.
-std::vector<Cell> cellsOf(const Facet& facet, const std::vector<Polyhedron>& bodies) {
+std::vector<Cell> cellsOf(const Facet& facet, const std::vector<Polyhedron>& bodies, double tolerance) {
   const XYZ origin = facet.bounds[0].from, x = asUnitOrZero(facet.bounds[0].to - origin), y = vecCross(facet.normal, x);
   Envelope window;
   for (const Polyhedron::Segment& bound : facet.bounds)
@@ -63,11 +62,12 @@ std::vector<Cell> cellsOf(const Facet& facet, const std::vector<Polyhedron>& bod
   for (const UV& corner : {low, UV{high.u, low.v}, high, UV{low.u, high.v}})
     cells[0].add(origin + x * corner.u + y * corner.v);
   for (const Polyhedron& body : bodies)
-    for (const Polyhedron::Crease& crease : body.creases) divide(cells, crease.point, crease.across, crease.box);
+    for (const Polyhedron::Crease& crease : body.creases)
+      divide(cells, crease.point, crease.across, crease.box, tolerance);
   for (const Polyhedron::Segment& bound : facet.bounds) {
     Outline box(bound.from, bound.from);
     box.grow(bound.to);
-    divide(cells, bound.from, asUnitOrZero(vecCross(bound.to - bound.from, facet.normal)), box);
+    divide(cells, bound.from, asUnitOrZero(vecCross(bound.to - bound.from, facet.normal)), box, tolerance);
   }
   std::erase_if(cells, [&](const Cell& cell) { return !facet.holds(cell.middle()); });
   return cells;
@@ -87,8 +87,15 @@ struct Neighbour {
 class Combination {
  public:
   Combination(const std::vector<Polyhedron>& bodies, std::size_t numFirst, BooleanKind kind)
-      : m_bodies(bodies), m_numFirst(numFirst), m_kind(kind) {}
+      : m_bodies(bodies),
+        m_numFirst(numFirst),
+        m_kind(kind),
+        m_tolerance(std::ranges::max(bodies, {}, &Polyhedron::tolerance).tolerance) {}
 
+  double tolerance() const { return m_tolerance; }
+  std::optional<DerivedShape> make() const { return joinPatches(patches(), m_tolerance); }
+
+ private:
   std::vector<Patch> patches() const {
     std::vector<Patch> found;
     int face = 0;
@@ -96,13 +103,11 @@ class Combination {
       for (const Facet& facet : m_bodies[body].facets) addPatches(body, facet, face++, found);
     return found;
   }
-
- private:
   void addPatches(std::size_t body, const Facet& facet, int face, std::vector<Patch>& patches) const {
-    std::vector<Cell> cells = cellsOf(facet, m_bodies);
+    std::vector<Cell> cells = cellsOf(facet, m_bodies, m_tolerance);
     std::vector<Neighbour> neighbours;
     for (std::size_t other = 0; other < m_bodies.size(); ++other)
-      if (other != body && m_bodies[other].box.intersects(facet.box, tolerance))
+      if (other != body && m_bodies[other].box.intersects(facet.box, m_tolerance))
         neighbours.push_back(meet(facet, other, cells));
     for (Cell& cell : cells) {
       const Filling result = fillingAt(cell.middle(), body, facet, neighbours);
@@ -115,17 +120,17 @@ class Combination {
   Neighbour meet(const Facet& facet, std::size_t body, std::vector<Cell>& cells) const {
     Neighbour neighbour{body, {}};
     for (const Facet& other : m_bodies[body].facets) {
-      if (!other.box.intersects(facet.box, tolerance)) continue;
+      if (!other.box.intersects(facet.box, m_tolerance)) continue;
       Interval heights{1e300, -1e300};
       for (const Polyhedron::Segment& bound : other.bounds) {
         const double height = facet.heightOf(bound.from);
         heights = {std::min(heights.start, height), std::max(heights.end, height)};
       }
-      if (heights.start > tolerance || heights.end < -tolerance) continue;
-      if (heights.start > -tolerance && heights.end < tolerance)
+      if (heights.start > m_tolerance || heights.end < -m_tolerance) continue;
+      if (heights.start > -m_tolerance && heights.end < m_tolerance)
         neighbour.inPlane.push_back(&other);
       else
-        divide(cells, other.bounds[0].from, other.normal, other.box);
+        divide(cells, other.bounds[0].from, other.normal, other.box, m_tolerance);
     }
     return neighbour;
   }
@@ -156,11 +161,12 @@ class Combination {
   const std::vector<Polyhedron>& m_bodies;
   std::size_t m_numFirst;
   BooleanKind m_kind;
+  double m_tolerance;
 };
 
 // An edge comes from the first bound of its faces' sources that it lies on.
 void findEdgeSources(DerivedShape& result, const std::vector<Polyhedron>& bodies,
-                     const std::vector<SolidShapePtr>& shapes) {
+                     const std::vector<SolidShapePtr>& shapes, double nearness) {
   std::vector<std::pair<const Facet*, int>> sources;  // with the number of the body's first edge
   int firstEdge = 0;
   for (std::size_t i = 0; i < bodies.size(); firstEdge += shapes[i++]->numEdges())
@@ -171,7 +177,8 @@ void findEdgeSources(DerivedShape& result, const std::vector<Polyhedron>& bodies
     for (int face : result.shape->facesOfEdge(i)) {
       const auto [facet, first] = sources[static_cast<std::size_t>(result.faces[static_cast<std::size_t>(face)])];
       for (const Polyhedron::Segment& bound : facet->bounds)
-        if (bound.holds(ends[0]) && bound.holds(ends[1]) && (found < 0 || first + bound.edge < found))
+        if (bound.holds(ends[0], nearness) && bound.holds(ends[1], nearness) &&
+            (found < 0 || first + bound.edge < found))
           found = first + bound.edge;
     }
   }
@@ -186,7 +193,8 @@ std::optional<DerivedShape> combinePolyhedra(const std::vector<SolidShapePtr>& f
   shapes.insert(shapes.end(), second.begin(), second.end());
   const std::optional<std::vector<Polyhedron>> bodies = readEach(shapes, readPolyhedron);
   if (!bodies) return {};
-  std::optional<DerivedShape> result = joinPatches(Combination(*bodies, first.size(), kind).patches());
-  if (result && withEdges) findEdgeSources(*result, *bodies, shapes);
+  const Combination combination(*bodies, first.size(), kind);
+  std::optional<DerivedShape> result = combination.make();
+  if (result && withEdges) findEdgeSources(*result, *bodies, shapes, 2 * combination.tolerance());
   return result;
 }

@@ -38,12 +38,13 @@ bool Facet::holds(const XYZ& point) const {
   // facets of a plane.
   const XYZ skew = std::abs(normal.z) < 0.8 ? XYZ(0.1371, 0.0713, 1) : XYZ(1, 0.3719, 0.0531);
   const XYZ ahead = vecDecompose(skew, normal).across, left = vecCross(normal, ahead);
+  constexpr double hair = 2e-10;
   bool isInside = false;
   for (const Segment& bound : bounds) {
     const double from = vecDot(bound.from - point, left), to = vecDot(bound.to - point, left);
     if ((from > 0) == (to > 0)) continue;
     const double reach = vecDot(bound.from - point + (bound.to - bound.from) * (from / (from - to)), ahead);
-    isInside ^= reach > tolerance / 100;
+    isInside ^= reach > hair;
   }
   return isInside;
 }
@@ -77,6 +78,7 @@ static std::vector<Polyhedron::Crease> findCreases(const std::vector<Facet>& fac
 }
 
 std::optional<Polyhedron> readPolyhedron(const SolidShape& solid) {
+  constexpr double farthest = shortestEdge / 2;  // of a corner from its faces
   Polyhedron body;
   for (int i = 0; i < solid.numFaces(); ++i) {
     TopLoc_Location place;
@@ -95,7 +97,9 @@ std::optional<Polyhedron> readPolyhedron(const SolidShape& solid) {
       TopExp::Vertices(edge, from, to, true);
       facet.bounds.push_back({fromPnt(BRep_Tool::Pnt(from)), fromPnt(BRep_Tool::Pnt(to)), solid.findEdge(edge)});
       facet.box.grow(facet.bounds.back().from);
-      if (std::abs(facet.heightOf(facet.bounds.back().from)) > Polyhedron::tolerance / 2) return {};
+      const double height = std::abs(facet.heightOf(facet.bounds.back().from));
+      if (height > farthest) return {};
+      body.tolerance = std::max(body.tolerance, 2 * height);
     }
     if (facet.bounds.size() < 3) return {};
     body.box.grow(facet.box);
@@ -114,6 +118,8 @@ using Loop = std::vector<Corner>;
 // Gives points that fall together one number.
 class Corners {
  public:
+  explicit Corners(double tolerance)
+      : m_nearness(2 * tolerance), m_kernelTolerance(std::max(kernelTolerance, m_nearness)) {}
   const XYZ& operator[](Corner corner) const { return m_points[corner]; }
   // From now on points too near to each other for an edge fall together, and lie beside their edges and faces. Answers
   // the new numbers of the old ones.
@@ -129,6 +135,7 @@ class Corners {
     return numbers;
   }
   double kernelToleranceOfSolid() const { return m_kernelTolerance; }
+  bool isOn(const Segment& edge, Corner corner) const { return edge.holds(m_points[corner], m_nearness); }
   Corner numberOf(const XYZ& point) {
     const double key = keyOf(point), reach = 2 * m_nearness;
     for (auto near = m_sorted.lower_bound(key - reach); near != m_sorted.end() && near->first < key + reach; ++near)
@@ -154,8 +161,7 @@ class Corners {
         const double reach = 2 * m_nearness;
         for (auto near = std::lower_bound(used.begin(), used.end(), std::pair(low - reach, Corner()));
              near != used.end() && near->first < high + reach; ++near)
-          if (near->second != from && near->second != to && edge.holds(m_points[near->second], m_nearness))
-            finer.push_back(near->second);
+          if (near->second != from && near->second != to && isOn(edge, near->second)) finer.push_back(near->second);
         std::sort(finer.begin() + first, finer.end(), [&](Corner a, Corner b) {
           return vecDistSqr(m_points[a], edge.from) < vecDistSqr(m_points[b], edge.from);
         });
@@ -169,7 +175,7 @@ class Corners {
 
   std::vector<XYZ> m_points;
   std::multimap<double, Corner> m_sorted;
-  double m_nearness = 2 * Polyhedron::tolerance, m_kernelTolerance = kernelTolerance;
+  double m_nearness, m_kernelTolerance;
 };
 
 // A face of the result.
@@ -202,7 +208,7 @@ Loop withoutStraightCorners(const Loop& loop, const Corners& corners) {
   Loop kept;
   for (std::size_t i = 0; i < loop.size(); ++i) {
     const Segment across{corners[loop[(i + loop.size() - 1) % loop.size()]], corners[loop[(i + 1) % loop.size()]]};
-    if (!across.holds(corners[loop[i]])) kept.push_back(loop[i]);
+    if (!corners.isOn(across, loop[i])) kept.push_back(loop[i]);
   }
   return kept;
 }
@@ -316,8 +322,8 @@ TopoDS_Solid solidOf(const Shell& shell, const Corners& corners) {
 
 }  // namespace
 
-std::optional<DerivedShape> joinPatches(const std::vector<Patch>& patches) {
-  Corners corners;
+std::optional<DerivedShape> joinPatches(const std::vector<Patch>& patches, double tolerance) {
+  Corners corners(tolerance);
   std::vector<Region> regions;
   for (auto first = patches.begin(); first != patches.end();) {
     const auto last = std::find_if(first, patches.end(), [&](const Patch& patch) { return patch.face != first->face; });

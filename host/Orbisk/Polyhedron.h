@@ -3,14 +3,11 @@
 
 // A solid with plane faces and straight edges, as plain numbers.
 struct Polyhedron {
-  // Points that are nearer to a plane or line than this lie on it: a fifth of the kernel's tolerance.
-  static constexpr double tolerance = 2e-8;
-
   struct Segment {
     XYZ from, to;
     int edge = -1;  // of the shape
 
-    bool holds(const XYZ& point, double nearness = 2 * tolerance) const;
+    bool holds(const XYZ& point, double nearness) const;
   };
   struct Facet {
     XYZ normal;                   // outward
@@ -29,6 +26,9 @@ struct Polyhedron {
   std::vector<Facet> facets;  // in the order of the shape's faces
   std::vector<Crease> creases;
   Outline box;
+  // Points that are nearer to a plane or line than this lie on it: a fifth of the kernel's tolerance, or twice as much
+  // as corners lie beside their own faces. These do so where faces fell together that lay a hair apart.
+  double tolerance = 2e-8;
 
   bool encloses(const XYZ& point) const;  // for a point that is not on a facet
 };
@@ -43,6 +43,7 @@ struct Patch {
   int face = -1;
 };
 // The solids that the patches enclose. Patches of one face, which follow each other, are joined; every face of the
-// result names that number. None unless each edge has just two faces and each shell is the outside of a solid.
+// result names that number. Corners that are nearer to each other than twice the tolerance are one. None unless each
+// edge has just two faces and each shell is the outside of a solid.
 struct DerivedShape;
-std::optional<DerivedShape> joinPatches(const std::vector<Patch>& patches);
+std::optional<DerivedShape> joinPatches(const std::vector<Patch>& patches, double tolerance = Polyhedron().tolerance);

@@ -95,6 +95,24 @@ TEST_F(PolyhedraTest, HairsBetweenBodiesLeaveNoEdgesThatAreTooShort) {
   EXPECT_GT(answered, rounds * 2 / 3);
 }
 
+// Where faces fall together that lie a hair apart, corners of the result lie beside them.
+TEST_F(PolyhedraTest, ResultsCanBeCombinedAgain) {
+  const auto block = [&](const std::vector<XYZ>& outline, double height) {
+    return prism(*polygon(outline), height)->getSolidBody().getShape();
+  };
+  for (const double hair : {4e-9, 1.2e-8, 1.9e-8}) {
+    const SolidShapePtr low = block({{0, 0, 0}, {4, 0, 0}, {4, 3, 0}, {0, 3, 0}}, 1),
+                        high = block({{0, hair, 0}, {4, -hair, 0}, {4, 3, 0}, {0, 3 - hair, 0}}, 2);
+    const auto both = combinePolyhedra({low}, {high}, BooleanKind::Union, false);
+    ASSERT_TRUE(both) << hair;
+    const auto cut = combinePolyhedra({both->shape}, {block({{1, -1, 0}, {2, -1, 0}, {2, 9, 0}, {1, 9, 0}}, 9)},
+                                      BooleanKind::Common, false);
+    ASSERT_TRUE(cut) << hair;
+    EXPECT_TRUE(isValidShape(*cut->shape));
+    EXPECT_NEAR(*volumeOf(*cut->shape), 6, 1e-6);
+  }
+}
+
 // Where the planes of two faces meet says nothing when they go straight on but for a hair.
 TEST_F(PolyhedraTest, SidesThatBendByAHairKeepTheirCorners) {
   for (const double bend : {1e-6, 3e-6, 1e-5, 1e-4})
