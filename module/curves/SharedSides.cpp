@@ -101,7 +101,9 @@ void joinAt(const std::vector<XYZ>& corners, CurveLoop& outline) {
 }
 
 // A line that cannot take over a short side whole, for it would miss its far end, has a corner where that has one.
-void bendBesideCorners(const Sides& sides, CurveLoop& outline) {
+// Answers whether there was one.
+bool bendBesideCorners(const Sides& sides, CurveLoop& outline) {
+  const int numCurves = outline.numCurves();
   for (int i = 0; i < outline.numCurves(); ++i)
     for (const Owner<GCurve>& side : sides)
       for (const XYZ& corner : side->getEnds()) {
@@ -115,6 +117,7 @@ void bendBesideCorners(const Sides& sides, CurveLoop& outline) {
         bendEnd(*rest, 0, corner);
         outline.insertAfter(i, std::move(rest));
       }
+  return outline.numCurves() > numCurves;
 }
 
 }  // namespace
@@ -157,7 +160,7 @@ void SharedSides::giveTo(CurveLoop& outline) const {
 void SharedSides::join(CurveLoop& outline) {
   if (outline.isEmpty()) return;
   giveTo(outline);
-  bendBesideCorners(copyBeside(outline), outline);
+  if (bendBesideCorners(copyBeside(outline), outline)) giveTo(outline);  // up to there another side may run along it
   add(outline);
 }
 

@@ -50,6 +50,18 @@ TEST(SharedSides, EachPieceOfAStraightSideLiesOnTheSideBesideIt) {
   for (const XYZ& end : landing.getCurve(1)->getEnds()) EXPECT_LT(ofFlight.closestPoint(end, true).distance, 1e-12);
 }
 
+// A step passes the corner of a landing, and runs a little further beside another side than most of its own does.
+TEST(SharedSides, BeyondABendAnotherSideIsShared) {
+  const GLine ofLanding({0, 0, 0}, {-0.1, 0.0001, 0});
+  CurveLoop step = closedPolyline({{-0.02, 0.0002, 4}, {0.9, 0.0001, 4}, {0.9, 3, 4}, {-0.02, 3, 4}});
+  SharedSides sides;
+  sides.add(ofLanding);
+  sides.add(GLine({0, 0.0002, 0}, {5, 0.0001, 0}));
+  sides.join(step);
+  for (const XYZ& end : step.first()->getEnds())
+    EXPECT_LT(ofLanding.closestPoint(atHeight(end, 0), true).distance, 1e-12) << show(step);
+}
+
 // Two pieces of a cutter that know nothing of each other but the plan they share.
 TEST(SharedSides, WhatComesLaterFollowsAllBeforeIt) {
   CurveLoop flight = closedPolyline({{-7, 0, 0}, {2, 0.0001, 0}, {2, 3, 0}, {-7, 3, 0}}),
