@@ -1,5 +1,6 @@
 #pragma once
 #include "Tarvek/ElementId.h"
+#include "Tarvek/Numbers.h"
 #include "Tarvek/RuntimeClass.h"
 
 // What tells the bodies of one baluster family apart, in feet and radians. At a positive angle an end rises along the

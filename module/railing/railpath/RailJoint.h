@@ -1,4 +1,5 @@
 #pragma once
+#include "Tarvek/Vectors.h"
 #include "curves/DrawnCurves.h"
 #include "sweep/ProfileLoops.h"
 
