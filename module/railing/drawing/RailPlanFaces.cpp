@@ -104,8 +104,10 @@ std::vector<std::pair<int, int>> pairRailCurvesByHistory(const GeomGenerator& ge
 
 bool areCurvesSideBySide(const GCurve& a, const GCurve& b) {
   if (const auto* p = as<GLine>(&a), *q = as<GLine>(&b); p && q) return findDrawnSense(*p, *q);
-  if (const auto* p = as<GArc>(&a), *q = as<GArc>(&b); p && q)
-    return vecAlmostEqual(p->getCenter(), q->getCenter()) && vecAlmostEqual(p->getPlaneNormal(), q->getPlaneNormal());
+  if (a.curveType() == b.curveType() && a.isParamCyclic()) {  // an arc, which is an ellipse on a slope
+    const auto normalOf = [](const GCurve& arc) { return vecCross(arc.formulaCosine(), arc.formulaSine()); };
+    return vecAlmostEqual(a.formulaOrigin(), b.formulaOrigin()) && vecsAreParallel(normalOf(a), normalOf(b)) > 0;
+  }
   // A helix that was cut may begin anywhere on its axis.
   const auto *p = as<GCylindricalHelix>(&a), *q = as<GCylindricalHelix>(&b);
   return p && q && vecsAreParallel(p->getAxis(), q->getAxis()) &&

@@ -25,6 +25,6 @@ bool closeRailOnCutLine(GGroup* group, const XYZ& p, const XYZ& q, const CurveLo
 // The indexes of the curves that come from one curve of the rail's path; they ascend in both.
 std::vector<std::pair<int, int>> pairRailCurvesByHistory(const GeomGenerator& generator, const CurveLoop& a,
                                                          const CurveLoop& b);
-// Parallel lines, or arcs or helices round one axis.
+// Parallel lines, arcs of one plane and centre, or helices round one axis.
 bool areCurvesSideBySide(const GCurve& a, const GCurve& b);
 }  // namespace StairsGRepUtils

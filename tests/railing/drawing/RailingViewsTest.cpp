@@ -1,4 +1,5 @@
 #include "../symbol/Balusters.h"
+#include "Drumvel/Floor.h"
 #include "Lumora/GVisitor.h"
 #include "Lumora/InstanceQueries.h"
 #include "Orbisk/Relations.h"
@@ -194,6 +195,21 @@ TEST_F(FreeRailingTest, APlanShowsATopRailBelowItsCutPlane) {
   EXPECT_NEAR(Drawing(plan).areaOf(topRailsBelow), 10 * width, 1e-6);
   setCutHeight(plan, 2);
   EXPECT_EQ(Drawing(plan).lengthOf({topRailsBelow}), 0);
+}
+
+// Else its balusters would show through.
+TEST_F(FreeRailingTest, APlanFillsARailRoundABendOnASlope) {
+  OwnerArr<CurveLoop> outline;
+  outline.append(owned(closedPolyline({{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}})));
+  RoofBase& roof = *CeilingAndFloor::create<RoofBase>(&document, level, outline, 1);
+  roof.setSlope({0.05, 0, 0}, {});
+  CurveLoop path = polyline({{1, 2, 10}, {6, 2, 10}});
+  path.append(levelArc({6, 5, 10}, 3, -pi / 2, pi / 2));
+  add(path).setHostId(roof.getId());
+  regenerate();
+  transaction.commit();
+  const double width = 2. / 12;
+  EXPECT_NEAR(Drawing(addPlan(document, level)).areaOf(topRailsBelow), (5 + 3 * pi) * width, 1e-3);
 }
 
 TEST_F(RailingViewsTest, APlanShowsTheBalustersBelowItsCutAndFromAboveAll) {
