@@ -1,4 +1,4 @@
-// Feet of points on curves, lengths and places at a distance.
+// Feet of points on curves.
 #include "Lumora/GCurve.h"
 #include "Tarvek/Vectors.h"
 

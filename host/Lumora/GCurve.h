@@ -79,12 +79,15 @@ class GCurve : public GNode {
   // A parameter as searches hand it out: an angle within half a turn of the middle, and an end's own parameter when it
   // lies within 1e-7 of it.
   double settleParam(double raw) const;
+
+  // -- Feet of points (CurveSearch.cpp)
   // Foot on the carrier, not clamped: below 0 before the start, above 1 past the end.
   double invertPoint(const XYZ& point, bool normalised = true) const;
   std::optional<CurveProjection> projectPoint(const XYZ& point) const;
   // Extended: on the carrier. Not extended: clamped to the nearer end.
   CurveNearest closestPoint(const XYZ& point, bool extended) const;
 
+  // -- Lengths (CurveMeasure.cpp)
   double approxLength() const;
   double exactLengthSlowlyComputed() const { return exactLengthSlowlyComputed(m_start, m_end); }
   double exactLengthSlowlyComputed(double t0, double t1) const;  // also beyond the bounds
@@ -96,6 +99,7 @@ class GCurve : public GNode {
   bool isTooShort(double tolerance = shortCurveTolerance) const;
   bool isDegenerate(double tolerance = almostZero) const;
 
+  // -- Changes
   // t' = -t; the curve keeps its id and runs the other way.
   virtual void flip();
   // Moves the curve by d * unit(tangent x normal): to the right of its direction seen from above for +Z, the default.
@@ -105,6 +109,7 @@ class GCurve : public GNode {
   // Fails, with the curve unchanged, when the result is of another type.
   Err transform(const Trf& trf) override;
 
+  // -- Extent and division (CurveMeasure.cpp)
   virtual Outline computeSegmentBBox(double t0, double t1) const;  // true extremes
   Outline computeBBox() const { return computeSegmentBBox(m_start, m_end); }
   Outline computeOwnOutline(const Trf& placement) const override;

@@ -105,7 +105,7 @@ class ADocument {
   bool isElementModifiable(ElementId id) const;  // by the user, as the open edit mode sees it
   bool inStairsEditMode() const;
 
-  // -- Settings
+  // -- Settings (FamilyDocumentInfo.cpp)
   DisplayUnitSystem getDisplayUnitSystem_() const { return m_units.getDisplayUnitSystem_(); }
   const AUnits& getAUnits_() const { return m_units; }
   StyleSettings& getStyleSettings() const { return *m_styles; }
@@ -115,7 +115,7 @@ class ADocument {
   ElementId getCurrentViewId() const { return m_currentViewId; }
   void setCurrentViewId(ElementId id) { m_currentViewId = id; }
 
-  // -- Storing: one file a document, replaced in one go
+  // -- Storing (DocumentStore.cpp): one file a document, replaced in one go
   void save(const std::string& path) const;  // throws InvalidOperationException; the old file is then as it was
   // Throws InvalidOperationException without a readable file, and CorruptDataException for a damaged one.
   static std::unique_ptr<ADocument> load(const std::string& path);

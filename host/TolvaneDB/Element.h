@@ -121,7 +121,7 @@ class Element : public AObject, public ReferenceableClass {
   bool isProvisional() const { return false; }
   bool isLockedByElement() const { return false; }
 
-  // -- The user's groups of elements
+  // -- The user's groups of elements (ElementGroup.cpp)
   ElementGroup* getElementGroup() const;  // null: it is in none
   bool isElementGroupMember() const { return getElementGroup(); }
   bool isLockedByGroupMembership() const;  // its group is not being edited
@@ -207,7 +207,7 @@ class Element : public AObject, public ReferenceableClass {
   virtual GroupHelper* getGroupHelperForWrite();
   virtual GroupHelper* getOrCreateGroupHelper() { return getGroupHelperForWrite(); }
 
-  // -- Materials. Unless a class knows better, those of the faces of the base representation.
+  // -- Materials (ElementMaterials.cpp). Unless a class knows better, those of the faces of the base representation.
   const PatternHelper* getPatternHelper() const;
   PatternHelper* getPatternHelperForWrite();
   virtual PatternHelper* getOrCreatePatternHelper();
@@ -216,7 +216,8 @@ class Element : public AObject, public ReferenceableClass {
   virtual double getMaterialArea_(ElementId material, bool painted) const;  // square feet
   virtual double getMaterialVolume_(ElementId material) const;              // cubic feet
 
-  // -- Geometry. The solid and the base representation are results of the geometry steps, not stored.
+  // -- Geometry (ElementGeometry.cpp). The solid and the base representation are results of the geometry steps, not
+  // stored.
   const GeomStepList& getGeomSteps() const;
   GeomStepList& getGeomStepsForWrite();  // announces the change
   const Geometry* getGeometry() const;   // null without solid steps

@@ -29,7 +29,7 @@ class MoveHelper : public ElementHelper {
   static constexpr HelperKind kind = HelperKind::Move;
   using ElementHelper::ElementHelper;
 
-  // -- Asked before a transform by the user
+  // -- Asked before a transform by the user (MoveElements.cpp)
   virtual bool canMovePickImpl(const Pick&, const PickPredicate& /*selection*/, const DBView*) const { return true; }
   virtual bool canRotatePick(const Pick& pick, const PickPredicate& selection, AString* message,
                              const ADocument* document) const {

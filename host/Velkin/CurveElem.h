@@ -81,7 +81,8 @@ class CurveElem : public Element {
   void setUserData(Owner<UserElemCurveData> data);
   ElementId getCategoryId() const override;
 
-  // -- Joints. Those of a curve stay when it is flipped or moved; they are never computed from ends that coincide.
+  // -- Joints (CurveJoints.cpp). Those of a curve stay when it is flipped or moved; they are never computed from ends
+  // that coincide.
   // Fails when the ends lie apart. An end that rests inside the other curve follows it, and comes loose when it is
   // itself moved off.
   Err attachToElem(int end, CurveElem& other, int otherEnd);

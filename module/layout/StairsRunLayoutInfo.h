@@ -59,6 +59,7 @@ class StairsRunLayoutInfo {
   static void intswap(int& a, int& b) { std::swap(a, b); }
   void dump(ADumpContext& context, bool) const;
 
+  // -- Generation (RunLayoutGeneration.cpp, SketchElements.cpp)
   // Recognises the sketch lines. `flip` reverses the boundaries. A failure leaves the layout as it was.
   Err reconstruct(const ControlledDocAccess& doc, const Arr<ElementId>& curveElementIds, bool flip);
   // Replaces all but the riser records by what was recognised.
@@ -72,6 +73,7 @@ class StairsRunLayoutInfo {
                             OwnerArr<GCurve>& boundaryCurves, OwnerArr<GCurve>& riserCurves) const;
   Err validate() const;
 
+  // -- Between risers (RunLayoutQueries.cpp)
   RiserIterator getRiserItorAtIdx(int position) const;
   Err getRiserCurvesAt(const RiserIterator& riser, bool flip, Owner<CurveLoop>& loop) const;
   // Whether the boundary runs in the walking direction.
@@ -89,11 +91,12 @@ class StairsRunLayoutInfo {
   Err getBdryCrvsBetweenRiserAndAOffset(const ControlledDocAccess* doc, const RiserIterator& riser, double offset,
                                         Owner<CurveLoop>& leftCurves, Owner<CurveLoop>& rightCurves) const;
 
-  // Rebuilds the riser records. From check level 5 closed boundaries are a failure, unless they are allowed.
+  // -- Riser records (OrderedRisers.cpp)
+  // Rebuilds them. From check level 5 closed boundaries are a failure, unless they are allowed.
   Err generateOrderedRisers(const ControlledDocAccess& doc, int checkLevel, FailureDefinitionId* failureId,
                             crs::Set<ElementId>* failingElements, bool allowClosedBoundary);
 
-  // Tags of the layout's curves; see StairsCurveTagAllocator. `mirrored` is that of the run.
+  // -- Tags of its curves (StairsCurveTagAllocator.cpp). `mirrored` is that of the run.
   Owner<StairsCurveTagAllocator> getTagAllocator() const;
   bool isLeftBdryCrv(CurveId tag, bool mirrored) const;
   int getBdryCrvSegIdx(CurveId tag) const;

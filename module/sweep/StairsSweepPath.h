@@ -39,7 +39,7 @@ class StairsSweepPath {
   void insertConnectionSegments();
   void offsetHeights(double offset);
 
-  // -- Geometry
+  // -- Geometry (StairsSweepPath.cpp, ProfilePlacement.cpp)
   Err connectSegments();  // merges segments that continue each other
   void boundSegments();   // removes consumed ones
   Err boundAndTrimSegments();

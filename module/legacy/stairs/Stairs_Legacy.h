@@ -127,7 +127,8 @@ class Stairs_Legacy : public Element {
   const Geometry* getClosedStringerGeom() const;
   const crs::Set<int>* getFaceTagsOfInterestToRebar() const;
 
-  // -- Runs (LegacyStairsRuns.cpp): each has a run line in the sketch, which its boundaries and risers follow
+  // -- Runs (LegacyStairsRuns.cpp, LegacyStairsHeights.cpp): each has a run line in the sketch, which its boundaries
+  // and risers follow
   const Arr<RunBoundaryInfo>& getRunArr() const { return m_runBdryMap; }
   Arr<RunBoundaryInfo>& getRunArrForWrite() { return preTouchElement(), m_runBdryMap; }
   int getNumRuns() const { return m_runBdryMap.count(); }
@@ -193,7 +194,7 @@ class Stairs_Legacy : public Element {
   bool canRefViolateDesignOptionRules(const Element* referenced) const override;
   void warnIfOutOfDesignOption(const Element& bottomLevel) const;
 
-  // -- Appearance (LegacyStairsParameters.cpp)
+  // -- Appearance (LegacyStairsParameters.cpp, SketchedStairsGraphics.cpp)
   const XYZ& getUpOffset() const { return m_upOffset; }  // by which the user dragged the label
   const XYZ& getDownOffset() const { return m_downOffset; }
   void setUpOffset(const XYZ& offset) { changeField(m_upOffset, offset); }
@@ -246,7 +247,7 @@ class Stairs_Legacy : public Element {
   Atom getRunGStepAtom(ElementId runLine) const;  // empty without the step
   Atom getRunLengthGStepAtom(ElementId runLine) const;
 
-  // -- Editing
+  // -- Editing (LegacyStairsEditing.cpp)
   SketchHelper* getSketchHelper() override;
   MoveHelper* getMoveHelper() override;
   PasteHelper* getPasteHelper() override;

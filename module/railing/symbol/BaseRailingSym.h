@@ -58,7 +58,8 @@ class BaseRailingSym : public ElementType {
   const XYZ& getYDir() const { return m_railYDir; }  // towards that side, as long as the railing is wide
   void setRailYDir(const CurveLoop& loop, double side);
 
-  // -- The path of a railing from version 9; null before it was first made. A failure keeps the one that is there.
+  // -- The path of a railing from version 9 (RailingGenerator.cpp); null before it was first made. A failure keeps the
+  // one that is there.
   const RailingSweepPath* getRailingSweepPath() const { return m_oRailingSweepPath.get(); }
   void acquireRailingSweepPath(Owner<RailingSweepPath> path);
   Err createRailingSweepPathFromSketch();
@@ -74,7 +75,7 @@ class BaseRailingSym : public ElementType {
   GeomStep* getBaseGStep() const;
   Atom getBaseGStepAtom() const;  // the empty atom without that step
 
-  // -- What was generated
+  // -- What was generated (RailingSymbolGraphics.cpp)
   bool hasNonEmptyGeometry() const { return !m_balusterInstances.empty() || !m_GRepLoops.empty(); }
   bool showsMoreThanRails() const;                           // balusters, or continuous rails of its type
   double getApproxLength() const { return m_approxLength; }  // negative: not known

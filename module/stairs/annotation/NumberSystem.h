@@ -61,7 +61,7 @@ class NumberSystem : public Element {
   void setTagType(NumberSystemTagType::Enum tagType);
   void setNumberDisplayRule(NumberSystemDisplayRule::Enum numberDisplayRule);
 
-  // -- The line along which the numbers stand, and how far beside it
+  // -- The line along which the numbers stand, and how far beside it (NumberSystem.cpp, NumberSystemGraphics.cpp)
   int getReferenceOption() const { return m_referenceOption; }  // -1: none yet
   Owner<Pick> getReferencePick() const;
   bool isValidReferencePick(const Pick& pick) const;

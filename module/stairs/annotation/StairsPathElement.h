@@ -16,7 +16,7 @@ class StairsPathElement : public Element {
   StairsPathElement(const ControlledDocAccess& access, const HostOrLinkElementId& stairsId, ElementId typeId,
                     ElementId viewId);
 
-  // -- Creation. A stairs has at most one path in a plan.
+  // -- Creation (StairsPathCreation.cpp). A stairs has at most one path in a plan.
   static StairsPathElement* create(ADocument* document, const HostOrLinkElementId& stairsId, ElementId typeId,
                                    ElementId planViewId, bool isDummy = false, bool isTransient = false);
   // One in each plan that shows the stairs and has none.

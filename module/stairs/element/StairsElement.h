@@ -57,7 +57,7 @@ class StairsElement : public Element {
   void setTopLevelOffset_(double offset);
   void setMultistoryUpToLevelId(ElementId id);
 
-  // -- Height and risers (StairsHeight.cpp)
+  // -- Height and risers (StairsHeight.cpp, StairsElement.cpp)
   double getStairsBottomElevation() const;
   double getStairsTopElevation() const;
   double getStairsHeight() const;
@@ -141,7 +141,7 @@ class StairsElement : public Element {
   OwnerArr<CurveLoop>& getStairsRailingPathsFW();
   Arr<const GCurve*> getStairsBoundary2D() const;  // the curves of the outline
 
-  // -- Editing
+  // -- Editing (StairsElementHelpers.cpp, StairsElementMoveHelper.cpp)
   bool isInEditMode() const;
   MoveHelper* getMoveHelper() override;
   PasteHelper* getPasteHelper() override;
@@ -164,7 +164,7 @@ class StairsElement : public Element {
   void setBoundParameterValueForAllSubelements(ElementId id, const ParameterValue* pValue);
   void clearAllBoundParameterValuesOfSubelement(int key);
 
-  // -- Instances (StairsInstances.cpp): copies of a member of a multistory stairs on further levels
+  // -- Instances (StairsInstances.cpp, LevelLandings.cpp): copies of a member of a multistory stairs on further levels
   bool addInstance(ElementId level);
   Err removeInstance(ElementId level);
   void clearLevelsOfInstances();
@@ -214,7 +214,7 @@ class StairsElement : public Element {
   Err tweakGRepsInView(const DBView& view, const Arr<ElementId>& ids) const override;
   LeaderHelper* getLeaderHelper() override;
 
-  // -- Regeneration (StairsRegeneration.cpp)
+  // -- Regeneration (StairsRegeneration.cpp, ReportedAtoms.cpp)
   // What the elevation of a riser rests on: the bottom of the stairs and the riser height.
   void appendRiserElevationAtoms(Arr<Atom>& parents) const;
   // What says where the stairs begins and ends in height.

@@ -57,7 +57,7 @@ class StairsLanding : public StairsRunAndLanding {
   static bool isValidStairsCurveData(const Arr<const SketchedStairsCurveData*>& curveDataArr);
   static bool areBoundLineArcCurves(const CurveLoop* curveLoop);
 
-  // -- Kind, type and size
+  // -- Kind, type and size (StairsLanding.cpp, LandingConversion.cpp)
   const StairsLandingCellBase* getLandingCell() const;
   const StairsAutomaticLandingCell* getAutomaticLandingCell() const;
   const StairsSketchedLandingCell* getSketchedLandingCell() const;
@@ -195,7 +195,7 @@ class StairsLanding : public StairsRunAndLanding {
   std::optional<StairsSupportGeomRef> getUndersideSupportPathCurveGeomRef() const;
   int getBndryCrvTagRelatedToUndersideSupportPathCurve() const;
 
-  // -- The sketch of a sketched landing
+  // -- The sketch of a sketched landing (StairsLanding.cpp, LandingCreation.cpp)
   ElementId getSketchId() const override;
   void setSketchId(ElementId id) override;
   // Takes new curves; an empty path means none. The caller regenerates.
@@ -203,14 +203,14 @@ class StairsLanding : public StairsRunAndLanding {
                                          const CurveLoop* pathCurveLoop);
   void createOrUpdatePathForSkechedLanding();
 
-  // -- Moves
+  // -- Moves (StairsLanding.cpp, LandingTransform.cpp)
   // With atoms: only appends those that a move depends on. Upwards it moves by whole risers.
   Err transform_(const Trf* trf, const MovePickPredicate& moved, Arr<Atom>* atoms) override;
   // Looked at from the other side: left and right, start and end change places.
   void flip();
   void flipAbout(double elevation) override;
 
-  // -- What runs and landings answer each in their way (LandingParameters.cpp)
+  // -- What runs and landings answer each in their way (LandingParameters.cpp, StairsLanding.cpp)
   StairsComponentType::Enum getStairsComponentType() const override { return StairsComponentType::Landing; }
   double getMinHeight() const override { return m_baseElevation; }
   bool dataAreReady() const override { return getNumOfBndryCurves() > 0; }

@@ -44,9 +44,9 @@ class StairsRun : public StairsRunAndLanding {
   StairsRun(const ControlledDocAccess& access, ElementId stairsId);
   ~StairsRun() override;
 
-  // -- Creation (RunCreation.cpp). Runs of a stairs that is open in its edit mode, placed and regenerated; a failure
-  // leaves the document as it was and throws. Location paths and centres stand at an elevation of the document, from
-  // the bottom of the stairs up; a sketched run takes its height above that bottom.
+  // -- Creation (RunCreation.cpp, SketchedRunCreation.cpp). Runs of a stairs that is open in its edit mode, placed and
+  // regenerated; a failure leaves the document as it was and throws. Location paths and centres stand at an elevation
+  // of the document, from the bottom of the stairs up; a sketched run takes its height above that bottom.
   static StairsRun* createStraightRun(ADocument* document, ElementId stairsId, const GLine* locationPath,
                                       Justification justification);
   // From the height of the centre up. The angles count from +X in radians; the start is counter-clockwise in any case.
@@ -94,7 +94,7 @@ class StairsRun : public StairsRunAndLanding {
   bool isUnderCreation() const { return m_isUnderCreation; }
   void setIsUnderCreation(bool on) { m_isUnderCreation = on; }
 
-  // -- Shape. The cell announces its own changes.
+  // -- Shape (StairsRun.cpp, SketchedRunCreation.cpp). The cell announces its own changes.
   const StairsRunCellBase* getStairsRunCell() const;
   StairsRunCellBase* getStairsRunCellFW();
   const StairsCommonRunCell* getCommonRunCell() const;  // null for a sketched run
@@ -310,7 +310,7 @@ class StairsRun : public StairsRunAndLanding {
   // The landing that is the only component at that end.
   const StairsLanding* getLogicJoinedLanding(EndType end) const;
 
-  // -- Supports (RunSupports.cpp)
+  // -- Supports (RunSupports.cpp, RunReferenceGeometry.cpp)
   const Arr<ElementId>& getAllSupports() const { return getStringerArr(); }
   Arr<ElementId> getLeftSupports() const { return getSupportsOfSide(0); }
   Arr<ElementId> getRightSupports() const { return getSupportsOfSide(1); }

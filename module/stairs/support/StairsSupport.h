@@ -117,9 +117,9 @@ class StairsSupport : public Element {
   const StairsSupportBaseGStep* getSupportBaseGStep() const;
   const StairsSupportJoinEndGStep* getSupportJoinEndGStep(int end) const;
 
-  // -- Joins (SupportJoins.cpp). "Logic" asks the host where its paths go on now; the others answer what the last
-  // update stored. A short support has no solid, and its neighbours meet across it; `skipped` gets the short ones on
-  // the way.
+  // -- Joins (SupportJoins.cpp, SupportShortness.cpp). "Logic" asks the host where its paths go on now; the others
+  // answer what the last update stored. A short support has no solid, and its neighbours meet across it; `skipped` gets
+  // the short ones on the way.
   JoinedSupport getJoinedSupportAtEndRegardlessOfShortness(int end) const;
   JoinedSupport getLogicJoinedSupportAtEnd(int end) const;
   JoinedSupport getNonShortJoinedSupportAtEnd(int end, Arr<ElementId>* skipped = nullptr) const;

@@ -28,7 +28,7 @@ class StairsWinderRunCell : public StairsCommonRunCell {
   // Takes these legs as the location path, with one end moved so that they hold so many treads.
   Err roundAndResetLocationPaths(const OwnerArr<GCurve>& locationPaths, bool atEnd, int treadNumber);
 
-  // -- Treads
+  // -- Treads (StairsWinderRunCell.cpp, WinderSupportPaths.cpp)
   int getTreadNumberByLocationPath() const;
   bool getTreadNumsByLocationPathSeg(Arr<int>& counts) const;  // riser lines on each leg
   // Of the narrowest tread, on the inside walk line.
