@@ -9,7 +9,7 @@ struct CurtainWallGrid {
   Arr<ElementId> mullionIds;
 };
 
-// An upright wall on its reference elevation, as wide as its layers, round a line or arc. The curve is atom 12.
+// An upright wall on its reference elevation, as wide as its layers, round a line or arc.
 class VWall : public HostObj {
   RUNTIME_CLASS(VWall, HostObj)
  public:

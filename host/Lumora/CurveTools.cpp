@@ -104,9 +104,8 @@ double polycurveExactLengthSlowlyComputed(const std::vector<const GCurve*>& curv
 bool GNodeInputValidation::isNonEmptyGCurveArr_(const OwnerArr<GCurve>& curves) { return !curves.empty(); }
 
 bool GNodeInputValidation::areBoundLineArcCurves_(const OwnerArr<GCurve>& curves) {
-  return std::all_of(curves.begin(), curves.end(), [](const Owner<GCurve>& curve) {
-    return curve && curve->isBound() && (curve->curveType() == CurveType::Line || curve->curveType() == CurveType::Arc);
-  });
+  return std::ranges::all_of(
+      curves, [](const Owner<GCurve>& curve) { return curve && curve->isBound() && isLineOrArc(*curve); });
 }
 
 bool GNodeInputValidation::haveValidExtent_(const std::vector<const GCurve*>& curves) {

@@ -5,7 +5,6 @@
 #include <cwctype>
 
 #include <locale.h>
-#include <clocale>
 
 #include "Tarvek/DebugLog.h"
 #include "Tarvek/TextTable.h"

@@ -13,10 +13,10 @@ struct CutSignature {
 
 // Cuts the rendered declaration to qualified name and parameter list.
 CutSignature cutSignature(std::string_view text) {
-  // The parameter list is the last group in brackets that stands outside of template arguments.
   // A lambda belongs to the function that holds it; compilers spell it differently.
   for (const char* rest : {" [", "::<lambda", "::(anonymous class)", "::(lambda"})
     text = text.substr(0, text.find(rest));
+  // The parameter list is the last group in brackets that stands outside of template arguments.
   const auto close = text.rfind(')');
   if (close == std::string_view::npos) return {std::string(text), {}};
   std::size_t open = close;

@@ -28,11 +28,18 @@ void enter(ARuntimeClass* record) {
   if (std::find(list.begin(), list.end(), record) == list.end()) list.push_back(record);
 }
 
-// The record of a value that the field tables treat by its C++ type.
 ARuntimeClass* fillPlainRecord(ARuntimeClass& record, const char* name, std::size_t size) {
   ARuntimeClassMemberInit(record, name, size, 0, nullptr, nullptr, nullptr, nullptr, false, false);
   ARuntimeClassInit(record, false, name, nullptr, nullptr);
   return &record;
+}
+
+// The record of a value that the field tables treat by its C++ type.
+template <class T>
+ARuntimeClass* plainRecord(const char* name) {
+  static constinit ARuntimeClass record;
+  static ARuntimeClass* const filled = fillPlainRecord(record, name, sizeof(T));
+  return filled;
 }
 
 }  // namespace
@@ -101,32 +108,8 @@ void freeObject(void* object) { ::operator delete(object); }
 
 }  // namespace detail
 
-ARuntimeClass* AObject::s_GetARunTimeClass() {
-  static constinit ARuntimeClass record;
-  static ARuntimeClass* const filled = fillPlainRecord(record, "AObject", sizeof(AObject));
-  return filled;
-}
-
-ARuntimeClass* ElementId::s_GetARunTimeClass() {
-  static constinit ARuntimeClass record;
-  static ARuntimeClass* const filled = fillPlainRecord(record, "ElementId", sizeof(ElementId));
-  return filled;
-}
-
-ARuntimeClass* XYZ::s_GetARunTimeClass() {
-  static constinit ARuntimeClass record;
-  static ARuntimeClass* const filled = fillPlainRecord(record, "XYZ", sizeof(XYZ));
-  return filled;
-}
-
-ARuntimeClass* Trf::s_GetARunTimeClass() {
-  static constinit ARuntimeClass record;
-  static ARuntimeClass* const filled = fillPlainRecord(record, "Trf", sizeof(Trf));
-  return filled;
-}
-
-ARuntimeClass* documentLinkClass() {
-  static constinit ARuntimeClass record;
-  static ARuntimeClass* const filled = fillPlainRecord(record, "DocumentLink", sizeof(void*));
-  return filled;
-}
+ARuntimeClass* AObject::s_GetARunTimeClass() { return plainRecord<AObject>("AObject"); }
+ARuntimeClass* ElementId::s_GetARunTimeClass() { return plainRecord<ElementId>("ElementId"); }
+ARuntimeClass* XYZ::s_GetARunTimeClass() { return plainRecord<XYZ>("XYZ"); }
+ARuntimeClass* Trf::s_GetARunTimeClass() { return plainRecord<Trf>("Trf"); }
+ARuntimeClass* documentLinkClass() { return plainRecord<ADocument*>("DocumentLink"); }

@@ -22,8 +22,7 @@ static const TextTable basicWarningTexts{
      "the stairs type."},
     {"String_Generated_Enum_BasicWarningType_DoubtfulRampTurn",
      "The riser lines of a turning ramp run point in opposite directions, so it may turn the wrong way. Draw them "
-     "again "
-     "from the same boundary."},
+     "again from the same boundary."},
     {"String_Generated_Enum_BasicWarningType_FlightsMissMultistoryTop",
      "The stairs has no multistory top level at which its repeated flights end. Choose that level again, or change the "
      "height of the stairs."},

@@ -3,7 +3,8 @@
 
 class Plane;
 
-// An element that is a plane on which sketches can lie: a level or a reference plane. Where it lies is atom 20.
+// An element that is a plane on which sketches can lie: a level or a reference plane. It touches
+// AtomKind::levelHeight when it moves.
 class DatumPlane : public Element {
   RUNTIME_CLASS(DatumPlane, Element)
  public:

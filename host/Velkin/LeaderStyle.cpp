@@ -1,7 +1,5 @@
 #include "Velkin/LeaderStyle.h"
 
-#include <numbers>
-
 #include "Lumora/GRep.h"
 #include "Orbisk/Face.h"
 #include "Tarvek/ADDTable.h"
@@ -13,7 +11,7 @@ RUNTIME_CLASS_IMPL(LeaderStyle, 1, makeADDEntry("m_tickType", &Self::m_tickType)
 LeaderStyle::LeaderStyle(const ControlledDocAccess& access) : ElementType(access) {
   const ADocument* document = access.getDocument();
   addParamDouble(tickSizeParameter, document ? document->getAUnits_().getUniversalUnits_(1. / 96, 0.003) : 1. / 96);
-  addParamDouble(arrowWidthAngleParameter, std::numbers::pi / 6);
+  addParamDouble(arrowWidthAngleParameter, pi / 6);
 }
 
 double LeaderStyle::getTickSize(double viewScale) const {
@@ -33,8 +31,7 @@ CurveLoop outlineOfTick(const XYZ& tip, const XYZ& along, const XYZ& across, con
   const double size = options.tickSize;
   CurveLoop outline;
   if (options.tickType == TickType::dot) {
-    for (const double from : {0., std::numbers::pi})
-      outline.append(makeOwner<GArc>(tip, size / 2, along, across, from, from + std::numbers::pi));
+    for (const double from : {0., pi}) outline.append(makeOwner<GArc>(tip, size / 2, along, across, from, from + pi));
   } else if (options.tickType == TickType::arrow) {
     const double half = options.arrowWidthAngle / 2;
     const XYZ back = tip - along * (size * std::cos(half)), side = across * (size * std::sin(half));

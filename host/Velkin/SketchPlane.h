@@ -2,8 +2,8 @@
 #include "TolvaneDB/Element.h"
 #include "Velkin/PlaneRef.h"
 
-// The plane of one or more sketches. It lies where its reference lies; a move of a level takes its sketches along. The
-// plane is atom 25.
+// The plane of one or more sketches. It lies where its reference lies; a move of a level takes its sketches along.
+// It touches AtomKind::sketchPlane when it moves.
 class SketchPlane : public Element {
   RUNTIME_CLASS(SketchPlane, Element)
  public:

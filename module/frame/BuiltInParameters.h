@@ -2,7 +2,7 @@
 #include <cstdint>
 
 // The ids of the built-in parameters that code names outside the table which defines them. They are the third number of
-// atoms of kind 4.
+// the atoms of AtomKind::parameter.
 
 namespace ElementParameter {
 inline constexpr std::int64_t typeFunction = -1001006;

@@ -2,6 +2,7 @@
 #include "Orbisk/Plane.h"
 #include "Orbisk/SweptSolid.h"
 #include "Velkin/Sketch.h"
+#include "curves/DrawnCurves.h"
 #include "frame/AscendraFailures.h"
 #include "frame/Warn.h"
 #include "legacy/railing/Balusters51.h"

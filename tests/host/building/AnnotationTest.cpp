@@ -15,7 +15,7 @@ using Annotations = Building;
 TEST_F(Annotations, TickMarksLieAtTheirPointInTheSizeOfTheView) {
   LeaderStyle style(&document);
   style.setParameterValue(LeaderStyle::tickSizeParameter, DoubleParameterValue(std::sqrt(2) / 96));
-  style.setParameterValue(LeaderStyle::arrowWidthAngleParameter, DoubleParameterValue(std::numbers::pi / 2));
+  style.setParameterValue(LeaderStyle::arrowWidthAngleParameter, DoubleParameterValue(pi / 2));
   const std::array step{XYZ(3, 2, 1), XYZ(3, -2, 1)};
   const struct {
     int type;

@@ -40,7 +40,7 @@ Trf shiftBy(const XYZ& vector) {
   return trf;
 }
 
-Trf quarterTurnAbout(const XYZ& point) { return rotationAbout(GLine(point, point + zAxis), std::numbers::pi / 2); }
+Trf quarterTurnAbout(const XYZ& point) { return rotationAbout(GLine(point, point + zAxis), pi / 2); }
 
 double volumeIn(const GNode* tree) {
   double sum = 0;

@@ -1,8 +1,6 @@
 #pragma once
 #include <gtest/gtest.h>
 
-#include <numbers>
-
 #include "Drumvel/Floor.h"
 #include "Lumora/GRep.h"
 #include "Lumora/GVisitor.h"

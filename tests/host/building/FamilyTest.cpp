@@ -16,7 +16,7 @@ TEST_F(Family, AnInstanceAndItsComputedSymbolFollowEditsUndoCopyAndLoad) {
 
   edit([&] {
     baluster->setParameterValue(FamilyInstance::heightParameter, DoubleParameterValue(2));
-    baluster->setParameterValue(FamilyInstance::topAngleParameter, DoubleParameterValue(std::numbers::pi / 4));
+    baluster->setParameterValue(FamilyInstance::topAngleParameter, DoubleParameterValue(pi / 4));
   });
   EXPECT_EQ(boxOf(baluster), "(4.9,-0.1,1) (5.1,0.1,3.1)");
   EXPECT_NEAR(volumeIn(baluster->getGRep()), 0.08, 1e-9);
@@ -46,20 +46,20 @@ TEST_F(Family, TheComputedBodyIsThereAtOnceAndOfTheFamilysMaterial) {
     oak = add<MaterialElem>()->getId();
     auto* round = add<FamilySymbol>(FamilySymbol::balusterCategory);
     CurveLoop circle;
-    circle.append(levelArc({}, 0.5, 0, std::numbers::pi));
-    circle.append(levelArc({}, 0.5, std::numbers::pi, 2 * std::numbers::pi));
+    circle.append(levelArc({}, 0.5, 0, pi));
+    circle.append(levelArc({}, 0.5, pi, 2 * pi));
     circle.updateOpenStatus();
     round->setBody(owned(std::move(circle)), 0, 3, oak);
     baluster = addInstance(*round, {});
     baluster->setParameterValue(FamilyInstance::heightParameter, DoubleParameterValue(4));
     ASSERT_EQ(baluster->makeSymbolConsistent(&document), 0);
-    EXPECT_NEAR(volumeIn(baluster->getComputedSymbol()->getGeometry()), std::numbers::pi, 1e-4);
+    EXPECT_NEAR(volumeIn(baluster->getComputedSymbol()->getGeometry()), pi, 1e-4);
   });
   ElementIdSet materials;
   baluster->getMaterials_(materials, false);
   EXPECT_EQ(materials, ElementIdSet{oak});
-  EXPECT_NEAR(baluster->getMaterialVolume_(oak), std::numbers::pi, 1e-4);
-  EXPECT_NEAR(baluster->getMaterialArea_(oak, false), 4.5 * std::numbers::pi, 1e-4);
+  EXPECT_NEAR(baluster->getMaterialVolume_(oak), pi, 1e-4);
+  EXPECT_NEAR(baluster->getMaterialArea_(oak, false), 4.5 * pi, 1e-4);
   EXPECT_EQ(baluster->getMaterialVolume_(ground->getId()), 0);
 }
 

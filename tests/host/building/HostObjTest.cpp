@@ -87,11 +87,11 @@ TEST_F(Hosts, RoofsWallsAndSweepsHaveBodiesThatTurnWithThem) {
     outline.append(owned(rectangle({0, 0, 0}, {8, 4, 0})));
     roof = CeilingAndFloor::create<RoofBase>(&document, upper->getId(), outline, 1);
     roof->setSlope({0.5, 0, 0}, {});
-    wall = add<VWall>(upper->getId(), *levelArc({}, 10, 0, std::numbers::pi / 2), 3., 1.);
+    wall = add<VWall>(upper->getId(), *levelArc({}, 10, 0, pi / 2), 3., 1.);
     sweep = add<SweepHost>(upper->getId(), polyline({{0, 0, 0}, {6, 0, 0}}),
                            closedPolyline({{0, 0, 0}, {0, 1, 0}, {0, 1, 2}, {0, 0, 2}}));
   });
-  EXPECT_NEAR(volumeIn(wall->getGRep()), 15 * std::numbers::pi, 1e-3);
+  EXPECT_NEAR(volumeIn(wall->getGRep()), 15 * pi, 1e-3);
   const int top = faceHitFromAbove(*roof, 6, 1, 13);
   edit([&] {
     EXPECT_EQ(transformElements(document, {roof->getId(), wall->getId(), sweep->getId()}, quarterTurnAbout({})), 0);
@@ -149,7 +149,7 @@ TEST_F(Hosts, TheGroundIsAMeshThroughItsPoints) {
 
 TEST(Triangulation, CoversTheHullWithTrianglesWhoseCirclesAreEmpty) {
   std::mt19937 random(1);
-  for (const double turn : {0., 0.3, std::numbers::pi / 2}) {
+  for (const double turn : {0., 0.3, pi / 2}) {
     std::vector<XYZ> points;
     for (int i = 0; i < 36; ++i) points.push_back({i % 6 * 2., i / 6 * 2., 0});
     for (int i = 0; i < 30; ++i) points.push_back({random() % 1000 / 100., random() % 1000 / 100., 0});

@@ -56,8 +56,8 @@ class Views : public Building {
       floor = addFloor(*upper);
       baluster = addInstance(*addBalusterFamily(), {10, 5, 10});
       framer->framed = wall->getId();
-      plan = DBViewPlan::createDeprecated(&document, DBViewType::getDefDBViewTypeId(&document, 109, true),
-                                          ground->getId());
+      plan = DBViewPlan::createDeprecated(
+          &document, DBViewType::getDefDBViewTypeId(&document, DBViewType::floorPlanFamily, true), ground->getId());
     });
   }
   // The box of each element of the picture.

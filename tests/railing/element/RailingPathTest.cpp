@@ -156,8 +156,7 @@ TEST_F(RailingPathTest, MovesOnceWithItsFloor) {
   BaseRailing& railing = addOnFloor(polyline({a, b}));
   EXPECT_TRUE(railing.is9XRailing());
   EXPECT_FALSE(railing.isParameterModifiable(ElementId(RailingParameter::baseLevel)));
-  ASSERT_EQ(transformElements(document, {floor->getId()}, rotationAbout(GLine(b, b + zAxis), std::numbers::pi / 2)),
-            ErrCode::ok);
+  ASSERT_EQ(transformElements(document, {floor->getId()}, rotationAbout(GLine(b, b + zAxis), pi / 2)), ErrCode::ok);
   EXPECT_EQ(showPath(railing), "(4,-4,0)-(4,0,0)");
 
   Trf shift, mirror;

@@ -1,5 +1,4 @@
 #include <functional>
-#include <numbers>
 
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/MoveElements.h"
@@ -14,7 +13,7 @@ constexpr double metre = 1 / metresPerFoot;
 constexpr auto metric = DisplayUnitSystem::Metric;
 
 const FlightPlan plans[] = {
-    {"OneFlightFromACellar", {}, -2.6 * metre, 2.6 * metre, {}, std::numbers::pi / 2, metric},
+    {"OneFlightFromACellar", {}, -2.6 * metre, 2.6 * metre, {}, pi / 2, metric},
     {"StraightAndFarAway", {Turn::Straight}, 0, 3 * metre, {5000, -3000, 0}, 0.7, metric},
     {"LToTheLeft", {Turn::Left}, 3, 9.5},
     {"LToTheRight", {Turn::Right}, 0, 12, {-100, 40, 0}, 2.5},
