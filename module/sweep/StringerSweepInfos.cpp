@@ -156,6 +156,10 @@ Owner<Surface> MiddleStringerSweepInfo::getProperStartEndTrimPlane(const SweepLo
   return StairsStringerRailUtil::getProperStartEndTrimPlane(&at.loop, at.end);
 }
 
+bool MiddleStringerSweepInfo::touch(const Segment& a, const Segment& b) {
+  return vecLength2d(b.getFlatCurve()->getEnd(0) - a.getFlatCurve()->getEnd(1)) <= drawingTolerance;
+}
+
 CurveId MiddleStringerSweepInfo::getSourceCurveTag(CurveId curveId) const {
   constexpr int middleCurve = 2;
   return getTagForCurve(middleCurve, curveId, m_middleIndex, getTargetGeometry());

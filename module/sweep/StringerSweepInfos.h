@@ -93,7 +93,8 @@ class OpenStringerSweepInfo : public StairsBoundarySweepInfo {
   bool flagSlot53() const override { return true; }
 };
 
-// Lies under the treads, between the sides. Its segments are never lengthened.
+// Lies under the treads, between the sides. Its segments are never lengthened, and where a landing lies between two of
+// them neither changes the other.
 class MiddleStringerSweepInfo : public StairsBoundarySweepInfo {
  public:
   MiddleStringerSweepInfo(Geometry* target, int middleIndex, SweepInfoData data)
@@ -104,11 +105,16 @@ class MiddleStringerSweepInfo : public StairsBoundarySweepInfo {
   bool flagSlot53() const override { return true; }
   Owner<Surface> getProperStartEndTrimPlane(const SweepLoopEnd& at) override;
   Owner<Surface> getHorizontalTrimPlane(const SweepLoopEnd&) override { return nullptr; }
+  bool canBoundEnd(const Segment& a, const Segment* b, bool joined) const override { return !joined || touch(a, *b); }
   bool canTrimEnd(const Segment&, const Segment&) const override { return false; }
   bool shouldTrimEnd(const Segment&, int, bool) const override { return false; }
   Owner<Segment> cloneSegment(const Segment&) const override { return nullptr; }
+  bool needsConnection(const Segment& a, const Segment& b) const override {
+    return touch(a, b) && StairsBoundarySweepInfo::needsConnection(a, b);
+  }
 
  private:
+  static bool touch(const Segment& a, const Segment& b);  // in plan
   CurveId getSourceCurveTag(CurveId curveId) const override;
   int m_middleIndex;
 };

@@ -128,6 +128,19 @@ TEST(SweepPath, NoHoleIsLeftWhereASegmentIsConsumed) {
   }
 }
 
+// The middle support of flights with landings between them, of which the first climbs a little less.
+TEST(SweepPath, FlightsInLineKeepTheirOwnPieces) {
+  StairsSweepPath path(makeOwner<MiddleStringerSweepInfo>(nullptr, 0, SweepInfoData{.stringerThickness = 0.2}));
+  appendSlopedLines(path, {{0, 0, 0.1}, {3, 0, 1.8}});
+  appendSlopedLines(path, {{6, 0, 2.4}, {9, 0, 4.2}});
+  appendSlopedLines(path, {{12, 0, 4.8}, {15, 0, 6.6}});
+  const std::string drawn = show(path);
+  ASSERT_EQ(path.trimSegments(false), 0);
+  path.insertConnectionSegments();
+  ASSERT_EQ(path.trimSegments(false), 0);
+  EXPECT_EQ(show(path), drawn);
+}
+
 TEST(SweepPath, AJumpIsClosedWithTheSlopeOfOneSide) {
   const struct {
     double landing, length;
