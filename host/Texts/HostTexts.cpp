@@ -20,8 +20,8 @@ static const TextTable hostTexts{
     {"IDS_NOT_ENOUGH_RISERS", "There are too few risers. Draw at least two."},
     {"IDS_NOT_ONE_LOOP", "The sketch holds more than one loop. Keep only one."},
     {"IDS_NOT_POSSIBLE_HERE",
-     "The selected elements do not allow this here. They may be locked, be part of another element, or lie outside "
-     "what is being edited."},
+     "The selected elements do not allow this here. They may be locked, be part of another element, lie outside "
+     "what is being edited, or have no room for it."},
     {"IDS_NO_FULL_CIRCLES", "This sketch cannot hold a full circle. Draw arcs instead."},
     {"IDS_NO_LOOPS", "The sketch is empty. Draw its lines first."},
     {"IDS_OPEN_LOOP", "The lines of the sketch do not close. Join their open ends."},
