@@ -2,10 +2,96 @@
 
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/GroupHelper.h"
+#include "TolvaneDB/PartitionHelper.h"
+#include "TolvaneDB/PasteHelper.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/landing/StairsLanding.h"
+
+namespace {
+
+// A run or landing is copied with its stairs. While a stairs is edited one may be copied alone, and the copy joins that
+// stairs.
+class StairsRunAndLandingPasteHelper : public PasteHelper {
+ public:
+  using PasteHelper::PasteHelper;
+
+  bool canCopyInternal(const PickPredicate& copied, ResourceId* reason, CanCopyArgs* args) const override {
+    const ElementId stairsId = component().getStairsId();
+    if (isStairsInEditing(component().getDocument(), stairsId))
+      return PasteHelper::canCopyInternal(copied, reason, args);
+    if (copied.isPicked(stairsId) || !copied.isPicked(component().getId())) return true;
+    if (args) args->isCopyable = false;
+    return false;
+  }
+
+  Err updateAfterPasteInto(ADocument* document, const ElementIdSet& copies, const ElementIdSet&,
+                           const UpdateAfterPasteArgs&) override {
+    // The neighbours that stayed behind are joined with the original. For the copy they are as good as deleted.
+    ElementIdSet neighbours;
+    for (const StairsLogicJoin& join : component().getConnections())
+      if (!copies.contains(join.getPeerElementId())) neighbours.insert(join.getPeerElementId());
+    const auto staysBehind = [&](ElementId id) { return neighbours.contains(id); };
+
+    if (const ElementId stairsId = component().getStairsId(); !copies.contains(stairsId)) {
+      if (const Err err = replaceDummyParents(document, {stairsId}, nullptr)) return err;
+      // At once, for a paste moves what it pasted before anything is regenerated.
+      auto* landing = as<StairsLanding>(&component());
+      if (landing && landing->shouldConvertAutoToSketch(staysBehind))
+        if (const Err err = landing->convertToSketched_(document)) return err;
+    }
+    if (!neighbours.empty()) component().updateForDeletion(nullptr, staysBehind, document);
+    return ErrCode::ok;
+  }
+
+  void addDummyParents(ElementIdSet* parents) const override {
+    const ADocument* document = component().getDocument();
+    if (parents && document && document->inStairsEditMode() && component().getStairsId().isValid())
+      parents->insert(component().getStairsId());
+  }
+
+  Err replaceDummyParents(ADocument* document, const ElementIdSet& dummies, const FindNewHostArgs*) override {
+    if (!document || !document->inStairsEditMode() || !dummies.contains(component().getStairsId())) return ErrCode::ok;
+    ElementIdSet ids{component().getId()};
+    for (ElementId support : component().getStringerArr()) ids.insert(support);
+    const auto groupOf = [&](ElementId stairs) {
+      Element* element = document->getElement(stairs);
+      return element ? element->getGroupHelperForWrite() : nullptr;
+    };
+    if (GroupHelper* old = groupOf(component().getStairsId())) {
+      old->removeMembers(document, ids);
+      old->makeConsistent(document);
+    }
+    component().setStairsId(getStairsEditModeMgr(document)->getEditedElemId());
+    if (GroupHelper* edited = groupOf(component().getStairsId())) {
+      edited->addMembers(document, ids);
+      edited->makeConsistent(document);
+    }
+    if (const StairsElement* stairs = component().getStairs())
+      component().addToMultistoryStairsMembersIfNeeded(stairs->getMultistoryStairsId());
+    document->addDetermStepsToRegen(&component());
+    return ErrCode::ok;
+  }
+
+ private:
+  StairsRunAndLanding& component() const { return static_cast<StairsRunAndLanding&>(*getElement()); }
+};
+
+// It lies in the partition of its stairs.
+class StairsRunAndLandingPartitionHelper : public PartitionHelper {
+ public:
+  using PartitionHelper::PartitionHelper;
+  bool goesToPartitionOfOtherElement(PartitionMembershipOwner* owner) const override {
+    const ElementId stairsId = static_cast<const StairsRunAndLanding*>(getElement())->getStairsId();
+    if (!stairsId.isValid()) return PartitionHelper::goesToPartitionOfOtherElement(owner);
+    constexpr int priority = 8, reportDirective = 1;
+    owner->assignOwnerIfHigherPriority(stairsId, priority, reportDirective);
+    return true;
+  }
+};
+
+}  // namespace
 
 PasteHelper* StairsRunAndLanding::getPasteHelper() { return keepHelper<StairsRunAndLandingPasteHelper>(); }
 PartitionHelper* StairsRunAndLanding::getPartitionHelper() { return keepHelper<StairsRunAndLandingPartitionHelper>(); }
@@ -13,76 +99,6 @@ RegenHelper* StairsRunAndLanding::getRegenHelper() { return keepHelper<StairsRun
 
 static const HelperImpl::HelperFactory<StairsRunAndLandingDisplacementHelper, DisplacementHelper::FactorySlot>
     componentDisplacement(StairsRunAndLanding::s_GetARunTimeClass());
-
-StairsRunAndLanding& StairsRunAndLandingPasteHelper::component() const {
-  return static_cast<StairsRunAndLanding&>(*getElement());
-}
-
-bool StairsRunAndLandingPasteHelper::canCopyInternal(const PickPredicate& copied, ResourceId* reason,
-                                                     CanCopyArgs* args) const {
-  const ElementId stairsId = component().getStairsId();
-  if (isStairsInEditing(component().getDocument(), stairsId)) return PasteHelper::canCopyInternal(copied, reason, args);
-  if (copied.isPicked(stairsId) || !copied.isPicked(component().getId())) return true;
-  if (args) args->isCopyable = false;
-  return false;
-}
-
-Err StairsRunAndLandingPasteHelper::updateAfterPasteInto(ADocument* document, const ElementIdSet& copies,
-                                                         const ElementIdSet&, const UpdateAfterPasteArgs&) {
-  // The neighbours that stayed behind are joined with the original. For the copy they are as good as deleted.
-  ElementIdSet neighbours;
-  for (const StairsLogicJoin& join : component().getConnections())
-    if (!copies.contains(join.getPeerElementId())) neighbours.insert(join.getPeerElementId());
-  const auto staysBehind = [&](ElementId id) { return neighbours.contains(id); };
-
-  if (const ElementId stairsId = component().getStairsId(); !copies.contains(stairsId)) {
-    if (const Err err = replaceDummyParents(document, {stairsId}, nullptr)) return err;
-    // At once, for a paste moves what it pasted before anything is regenerated.
-    auto* landing = as<StairsLanding>(&component());
-    if (landing && landing->shouldConvertAutoToSketch(staysBehind))
-      if (const Err err = landing->convertToSketched_(document)) return err;
-  }
-  if (!neighbours.empty()) component().updateForDeletion(nullptr, staysBehind, document);
-  return ErrCode::ok;
-}
-
-void StairsRunAndLandingPasteHelper::addDummyParents(ElementIdSet* parents) const {
-  const ADocument* document = component().getDocument();
-  if (parents && document && document->inStairsEditMode() && component().getStairsId().isValid())
-    parents->insert(component().getStairsId());
-}
-
-Err StairsRunAndLandingPasteHelper::replaceDummyParents(ADocument* document, const ElementIdSet& dummies,
-                                                        const FindNewHostArgs*) {
-  if (!document || !document->inStairsEditMode() || !dummies.contains(component().getStairsId())) return ErrCode::ok;
-  ElementIdSet ids{component().getId()};
-  for (ElementId support : component().getStringerArr()) ids.insert(support);
-  const auto groupOf = [&](ElementId stairs) {
-    Element* element = document->getElement(stairs);
-    return element ? element->getGroupHelperForWrite() : nullptr;
-  };
-  if (GroupHelper* old = groupOf(component().getStairsId())) {
-    old->removeMembers(document, ids);
-    old->makeConsistent(document);
-  }
-  component().setStairsId(getStairsEditModeMgr(document)->getEditedElemId());
-  if (GroupHelper* edited = groupOf(component().getStairsId())) {
-    edited->addMembers(document, ids);
-    edited->makeConsistent(document);
-  }
-  if (const StairsElement* stairs = component().getStairs())
-    component().addToMultistoryStairsMembersIfNeeded(stairs->getMultistoryStairsId());
-  document->addDetermStepsToRegen(&component());
-  return ErrCode::ok;
-}
-
-bool StairsRunAndLandingPartitionHelper::goesToPartitionOfOtherElement(PartitionMembershipOwner* owner) const {
-  const ElementId stairsId = static_cast<const StairsRunAndLanding*>(getElement())->getStairsId();
-  if (!stairsId.isValid()) return PartitionHelper::goesToPartitionOfOtherElement(owner);
-  constexpr int priority = 8, reportDirective = 1;
-  owner->assignOwnerIfHigherPriority(stairsId, priority, reportDirective);
-  return true;
-}
 
 void StairsRunAndLandingRegenHelper::addAppearanceParents(Arr<Atom>& atoms) const {
   const ElementId stairsId = static_cast<const StairsRunAndLanding*>(getElement())->getStairsId();

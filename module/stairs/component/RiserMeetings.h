@@ -4,8 +4,8 @@
 
 class StairsRunAndLanding;
 
-// Where risers meet the boundaries of a stairs. Parameters are raw; every output may be null
-// where nothing else is said.
+// Where risers meet the boundaries of a stairs. Parameters are raw; every output may be null where nothing else is
+// said.
 namespace StairsRailingGRepConstructionUtils {
 // In parameters of the curve, on a circle the shorter way. `nearerEnd` gets 0 or 1, 0 when both are equally near.
 double distanceToNearestEndParam(const GCurve& curve, double param, int& nearerEnd);

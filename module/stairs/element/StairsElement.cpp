@@ -13,10 +13,10 @@
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "frame/TypeKind.h"
 #include "frame/Warn.h"
+#include "stairs/component/FacePatternHelper.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElementGroupHelper.h"
-#include "stairs/element/StairsElementPatternHelper.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/multistory/MultistoryStairsDataCell.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
@@ -44,6 +44,14 @@ RUNTIME_CLASS_IMPL(StairsElement, 6, makeADDEntry("m_registeredRailings", &Self:
                    detached("m_instancesUpToLevelId", &Self::upgrade_m_instancesUpToLevelId_))
 
 static constexpr double heightOfNewStairs = 10;
+
+namespace {
+// The cell of every stairs that answers the materials of its faces.
+class StairsElementPatternHelper : public FacePatternHelper {
+  RUNTIME_CLASS(StairsElementPatternHelper, PatternHelper)
+};
+RUNTIME_CLASS_IMPL(StairsElementPatternHelper, 0)
+}  // namespace
 
 // -- Creation
 

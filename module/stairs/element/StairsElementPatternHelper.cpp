@@ -1,5 +1,0 @@
-#include "stairs/element/StairsElementPatternHelper.h"
-
-#include "Tarvek/ADDTable.h"
-
-RUNTIME_CLASS_IMPL(StairsElementPatternHelper, 0)
