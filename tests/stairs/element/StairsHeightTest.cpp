@@ -116,6 +116,8 @@ TEST(RiserCount, ForgivesRoundingErrorsAndMissingHeights) {
   constexpr double mm = 1 / 304.8;
   EXPECT_EQ(RiserCount::needed(3000 * mm, 150 * mm), 20);
   EXPECT_EQ(RiserCount::needed(10, 0.6), 17);
+  EXPECT_EQ(RiserCount::needed(10.00004, 0.5), 20);
+  EXPECT_FALSE(RiserCount::isHigher(10.00004 / 20, 0.5));
   EXPECT_EQ(RiserCount::needed(10, 0), 0);
   EXPECT_EQ(RiserCount::needed(std::nan(""), 0.6), 0);
   EXPECT_EQ(RiserCount::needed(1e300, 0.6), 1000000000);
