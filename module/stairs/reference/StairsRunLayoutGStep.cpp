@@ -5,6 +5,7 @@
 #include "Tarvek/ADDTable.h"
 #include "curves/CurveLoopRange.h"
 #include "curves/CurveLoopUtils.h"
+#include "curves/DrawnCurves.h"
 #include "curves/RunBoundaryElevation.h"
 #include "frame/AscendraFailures.h"
 #include "frame/AtomKinds.h"
@@ -35,6 +36,20 @@ Owner<CurveLoop> liftAlongRun(const StairsRun& run, const CurveLoop& loop) {
   const int last = std::max(run.getNumOfRisersLinesInLayoutInfo() - 1, 0);
   return StairsRunAndLandingUtils::elevateRunBoundaryCurves(&loop, run.getHeightAtRiserNew(0),
                                                             run.getHeightAtRiserNew(last));
+}
+
+// A drawn path may end a hair before the outer riser lines, or beyond them.
+void endAtOuterRisers(const StairsRun& run, CurveLoop& path) {
+  std::array<Owner<CurveLoop>, 2> risers;
+  run.getFirstAndLastRiserCuves(&risers[0], &risers[1]);
+  for (const int end : {0, 1}) {
+    GCurve& curve = *(end ? path.last() : path.first());
+    const XYZ point = curve.getEnd(end);
+    const GCurve* riser = risers[end] ? StairsGRepUtils::findNearestCurveByPoint(*risers[end], point) : nullptr;
+    if (!riser) continue;
+    const CurveNearest foot = riser->closestPoint(atHeight(point, riser->getEnd(0).z), true);
+    if (foot.distance < drawingTolerance) bendEnd(curve, end, atHeight(foot.point, point.z));
+  }
 }
 
 // The riser itself lies behind its nosing line, and ends at the boundaries again.
@@ -133,6 +148,7 @@ void StairsRunLayoutGStep::updateRunPath(StairsRun& run) {
     StairsRunAndLandingUtils::FilletStairsPath(path.get(), run.getActualRunWidth() / 2, &filleted);
     if (filleted) path = std::move(filleted);
   }
+  if (run.isSketchedRun() && !path->isEmpty()) endAtOuterRisers(run, *path);
   Owner<CurveLoop> lifted = liftAlongRun(run, *path);
   assignCurveHistKeys(path.get(), this, {reference, RunPath2D}, CurveKey::Position);
   assignCurveHistKeys(lifted.get(), this, {reference, RunPath3D}, CurveKey::Position);

@@ -75,6 +75,16 @@ TEST_F(SketchedRunTest, APathDrawnDownwardsIsWalkedUpwards) {
   EXPECT_EQ(show(addSketched(sketch).getStairsPath().get()), "(0,0,0)-(3,1,0)-(6,0,0)");
 }
 
+// Numbers stand where it crosses the nosings.
+TEST_F(SketchedRunTest, ThePathReachesTheOuterNosingsThoughItIsDrawnAHairAside) {
+  RunSketch sketch = withLanding();
+  sketch.path = polyline({{0.0005, 0, 0}, {6.0005, 0, 0}});
+  const StairsRun& run = addSketched(sketch);
+  EXPECT_NEAR(run.getRunPath2D()->first()->getEnd(0).x, 0, 1e-9);
+  EXPECT_NEAR(run.getRunPath3D()->last()->getEnd(1).x, 6, 1e-9);
+  EXPECT_EQ(run.getStairsPath()->first()->getEnd(0).x, 0.0005);
+}
+
 TEST_F(SketchedRunTest, FollowsItsSketchAndTakesItAlongWhenDeleted) {
   StairsRun& run = addSketched(withLanding(), 2);
   EXPECT_EQ(run.getTopElevation(), 5);
