@@ -55,7 +55,11 @@ Err findNextPathOfRun(const StairsRun& run, int tag, int end, SupportPathEnd& ne
   const StairsRunAndLanding* joined = run.getJoinedStairsComponent(end);
   if (const auto* other = as<StairsRun>(joined)) return findPathOfJoinedRun(*other, side, end == 1, next);
   const auto* landing = as<StairsLanding>(joined);
-  if (!landing || !landing->dataAreReady()) return ErrCode::ok;  // a new landing has no edges yet
+  // A new landing has no edges yet, and one that was just joined has not found the riser of the run.
+  if (!landing || !landing->dataAreReady()) return ErrCode::ok;
+  int firstOfRiser = -1, lastOfRiser = -1;
+  landing->getFromToIdxForRun(run.getId(), &firstOfRiser, &lastOfRiser);
+  if (firstOfRiser < 0) return ErrCode::ok;
   int landingEnd = 0;
   if (const int path = landing->getLandingSupportRefCrvTagJoinedToRun(run.getId(), side, &landingEnd); path >= 0) {
     next = {landing, path, landingEnd};
