@@ -70,6 +70,7 @@ class Assembly {
   bool addRegions(const SheetRegion& like, std::vector<Ring> rings, std::vector<SheetRegion>& regions) const;
   std::vector<PlanCurve> flatten(const SheetRegion& of, const Ring& ring) const;
 
+  double findSlit(const std::vector<Ring>& rings) const;
   PlanCurve curveOf(const Bound& bound) const {
     const PlanCurve& curve = m_tracks[bound.track].curve;
     return bound.isReversed ? curve.reversed() : curve;
@@ -154,6 +155,21 @@ Ring Assembly::chain(std::vector<Bound> loop) const {
   return ring;
 }
 
+// The angle at which the cylinder of a round wall can be slit: opposite to the middle of all that the wall covers.
+double Assembly::findSlit(const std::vector<Ring>& rings) const {
+  double low = 1e300, high = -1e300;
+  for (const Ring& ring : rings)
+    for (const Chain& chain : ring)
+      for (const Bound& bound : chain) {
+        if (bound.track == noTrack) continue;
+        const PlanCurve& curve = m_tracks[bound.track].curve;
+        const double middle = putInRange(curve.start + curve.span / 2, low > high ? 0 : (low + high) / 2, twoPi);
+        low = std::min(low, middle - std::abs(curve.span) / 2);
+        high = std::max(high, middle + std::abs(curve.span) / 2);
+      }
+  return (low + high) / 2 - pi;
+}
+
 // In plan, or of a wall as somebody before it sees it.
 std::vector<PlanCurve> Assembly::flatten(const SheetRegion& of, const Ring& ring) const {
   std::vector<PlanCurve> curves;
@@ -162,12 +178,13 @@ std::vector<PlanCurve> Assembly::flatten(const SheetRegion& of, const Ring& ring
     for (const Chain& chain : each)
       for (const Bound& bound : chain)
         if (!wall && bound.track != noTrack) wall = &m_tracks[bound.track].curve;
+  const double slit = wall && wall->isArc() ? findSlit(of.rings) : 0;
   const auto flat = [&](const XYZ& point) -> XYZ {
     const XYZ inPlan = atHeight(point, 0);
     const double sense = UprightShell::looksAhead(*wall) ? 1 : -1;
     if (!wall->isArc()) return {vecDot(inPlan - wall->from, wall->ahead(0)) * sense, point.z, 0};
     const XYZ arm = inPlan - wall->centre;
-    return {putInRange(std::atan2(arm.y, arm.x), wall->start, twoPi) * wall->radius, point.z, 0};
+    return {putInRange(std::atan2(arm.y, arm.x), slit + pi, twoPi) * wall->radius, point.z, 0};
   };
   for (const Chain& chain : ring)
     for (const Bound& bound : chain) {
@@ -351,7 +368,6 @@ TopoDS_Face Assembly::face(const SheetRegion& region) {
   } else {
     const PlanCurve* first = nullptr;
     XYZ along;  // between corners, which lie a hair beside the curves that they end
-    double low = 1e300, high = -1e300;
     for (const Chain& chain : region.rings[0])
       for (const Bound& bound : chain) {
         if (bound.track == noTrack) continue;
@@ -359,14 +375,10 @@ TopoDS_Face Assembly::face(const SheetRegion& region) {
         if (!first) first = &curve;
         if (const XYZ way = atHeight(m_corners[bound.to] - m_corners[bound.from], 0); vecLength(way) > vecLength(along))
           along = vecDot(way, first->ahead(0)) < 0 ? -way : way;
-        if (!curve.isArc()) continue;
-        const double middle = putInRange(curve.start + curve.span / 2, low > high ? 0 : (low + high) / 2, twoPi);
-        low = std::min(low, middle - std::abs(curve.span) / 2);
-        high = std::max(high, middle + std::abs(curve.span) / 2);
       }
     normal = vecCross(asUnitOrZero(along), zAxis) * (UprightShell::looksAhead(*first) ? 1 : -1);
     if (first->isArc()) {
-      const double seam = (low + high) / 2 - pi;
+      const double seam = findSlit({region.rings[0]});
       const XYZ centre = first->centre;
       surface = new Geom_CylindricalSurface(gp_Ax3(toPnt(centre), gp::DZ(), gp_Dir(std::cos(seam), std::sin(seam), 0)),
                                             first->radius);

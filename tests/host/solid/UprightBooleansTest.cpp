@@ -31,6 +31,20 @@ class UprightBooleansTest : public SolidTest {
     return block->getSolidBody().getShape();
   }
 
+  // Around a hole of radius 1, over that angle. On its outer side a hair is missing at the end.
+  SolidShapePtr ring(double outer, double angle, double hair = 0) {
+    const GArc outside({}, outer, {1, 0, 0}, {0, 1, 0}, 0, angle - hair / outer),
+        inside({}, 1, {1, 0, 0}, {0, 1, 0}, 0, angle);
+    CurveLoop outline;
+    outline.appendCopy(outside);
+    outline.append(makeOwner<GLine>(outside.getEnd(1), inside.getEnd(1)));
+    outline.appendCopy(inside);
+    outline.last()->flip();
+    outline.append(makeOwner<GLine>(inside.getEnd(0), outside.getEnd(0)));
+    outline.setIsOpen(false);
+    return prism(outline, 1)->getSolidBody().getShape();
+  }
+
   void compareWithKernel(int rounds, bool mayWind) {
     int answered = 0;
     for (int round = 0; round < rounds; ++round) {
@@ -61,21 +75,19 @@ TEST_F(UprightBooleansTest, GiveTheKernelsBodiesAndIds) { compareWithKernel(60, 
 
 // Between their ends lies a sliver, which is one cell with the strip along their sides.
 TEST_F(UprightBooleansTest, EndsThatNearlyFallTogetherLeaveTheSidesApart) {
-  const auto ring = [&](double outer, double hair) {
-    const GArc outside({}, outer, {1, 0, 0}, {0, 1, 0}, 0, 1 - hair / outer), inside({}, 1, {1, 0, 0}, {0, 1, 0}, 0, 1);
-    CurveLoop outline;
-    outline.appendCopy(outside);
-    outline.append(makeOwner<GLine>(outside.getEnd(1), inside.getEnd(1)));
-    outline.appendCopy(inside);
-    outline.last()->flip();
-    outline.append(makeOwner<GLine>(inside.getEnd(0), outside.getEnd(0)));
-    outline.setIsOpen(false);
-    return prism(outline, 1)->getSolidBody().getShape();
-  };
   for (const double hair : {0., 1e-6, 3.2e-6, 3.6e-6, 4e-6, 1e-5}) {
-    const auto common = combineUprightBodies({ring(3.1, 0)}, {ring(3, hair)}, BooleanKind::Common, false);
+    const auto common = combineUprightBodies({ring(3.1, 1)}, {ring(3, 1, hair)}, BooleanKind::Common, false);
     if (common) EXPECT_NEAR(*volumeOf(*common->shape), 4, 1e-4) << hair;
   }
+}
+
+TEST_F(UprightBooleansTest, OfMoreThanHalfATurnAWallMayBeCutInTwo) {
+  const auto notch = box({-0.1, 0, 0}, {0.1, 1.5, 1});
+  const auto rest =
+      combineUprightBodies({ring(2, 5)}, {notch->getSolidBody().getShape()}, BooleanKind::Difference, false);
+  ASSERT_TRUE(rest);
+  EXPECT_TRUE(isValidShape(*rest->shape));
+  EXPECT_NEAR(*volumeOf(*rest->shape), 7.5 - 0.3 + std::asin(0.1) + 0.1 * std::sqrt(0.99), 1e-6);
 }
 
 // A few: the kernel takes a second for each meeting of wound faces.
