@@ -133,6 +133,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
     const char *shape, *law;
   } designs[] = {
       {1230201953, "mixed flights", "drawn"},   // the kernel doubts a whole body
+      {1270800818, "mixed flights", "drawn"},   // a chord and its arc enclose next to nothing
       {1260800506, "two in line", "drawn"},     // it loses a bit of one without a word
       {2100500073, "curved run", "whole"},      // upright faces of a wound body lie off its corners
       {1220100319, "winders at post", "plan"},  // a rail climbs about a post, far above the steps
