@@ -5,7 +5,8 @@
 #include "TolvaneDB/DocAccess.h"
 
 // What went wrong while the geometry of a stairs or railing was made: flags that are collected on the way and posted as
-// warnings of the element afterwards. The numbers of the flags are those of StairsRailsWarningType.
+// warnings of the element afterwards. SolidWarning, SymbolWarning, OlderStringerWarning and RailingWarning number the
+// flags.
 class StairsRailsWarningsTable {
  public:
   static constexpr int numWarnings = 34;

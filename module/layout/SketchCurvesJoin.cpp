@@ -118,7 +118,6 @@ int endAtParam(const GCurve& curve, double param) {
 }
 
 Err checkRiserJoin(const SketchCurvesJoin& join, bool isSingleBoundary, FailureDefinitionId* failureId) {
-  using Result = StairsSketchCurvesJoinResult;
   if (join.result == Result::Invalid)
     return sketchFailure(failureId, AscendraFailures::UnexpectedCurveIntersectionFailure,
                          "Unexpected error occurs when computing GCurve intersection.");

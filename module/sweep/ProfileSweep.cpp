@@ -58,7 +58,7 @@ class LoopSweep {
     if (const Err err = trimPath()) return err;
     if (sweepPlain(true) != ErrCode::ok)
       if (const Err err = sweepCurveByCurve(*profile)) return err;
-    hideEdgesBetweenTangentFaces(m_solid, nullptr, tangentFacesAngle);
+    hideTangentEdges(m_solid);
     return deliver();
   }
 
@@ -86,8 +86,7 @@ class LoopSweep {
     }
 
     const auto isArc = [](const Owner<GCurve>& curve) { return as<GArc>(curve.get()) != nullptr; };
-    if (alwaysHideTangentEdges || std::ranges::any_of(m_profiles[0]->getCurveArray(), isArc))
-      hideEdgesBetweenTangentFaces(m_solid, nullptr, tangentFacesAngle);
+    if (alwaysHideTangentEdges || std::ranges::any_of(m_profiles[0]->getCurveArray(), isArc)) hideTangentEdges(m_solid);
     for (const int at : {0, 1}) cutLevel(at, levelCuts[at != 0].get());
     return deliver();
   }
@@ -256,3 +255,5 @@ Err sweepProfileAlongPathV8X(const ProfileSweepContext& context, SweepLoops& loo
 }
 
 }  // namespace StairsRailingGeometryUtils
+
+void hideTangentEdges(Geometry& geometry) { hideEdgesBetweenTangentFaces(geometry, nullptr, 0.1 * pi / 180); }

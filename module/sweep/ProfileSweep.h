@@ -51,5 +51,5 @@ Owner<CurveLoop> makeLoopForHelix(const ProfileSweepContext& context, const Curv
 int findSweptFaceId(const GeomGenerator& generator, int profileCurveId, const GCurve& pathCurve);
 }  // namespace StairsRailingGeometryUtils
 
-// Faces that meet flatter than this show no edge.
-inline constexpr double tangentFacesAngle = 0.1 * pi / 180;
+// Edges between faces that meet flatter than a tenth of a degree are not drawn.
+void hideTangentEdges(Geometry& geometry);

@@ -1,4 +1,5 @@
 #include "sweep/RailFaceTag.h"
+
 #include "frame/Warn.h"
 
 std::uint32_t StairsStringerRailUtil::makeRailFaceTag(RailFaceTagMode mode, std::uint32_t b, std::uint32_t c,

@@ -10,6 +10,7 @@
 #include "designs/ShownBodies.h"
 #include "fixtures/Drawings.h"
 #include "fixtures/Loops.h"
+#include "frame/Categories.h"
 #include "legacy/stairs/Stairs_Legacy.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/rail/ContinuousRail.h"
@@ -24,8 +25,7 @@ bool isShown(const Element& element) {
 
 // An arrow of an older stairs ends at the mark, which slants to the same side in a mirror image.
 bool isArrow(ElementId category) {
-  constexpr ElementId goingUp{-2000130}, goingDown{-2000131};
-  return category == goingUp || category == goingDown;
+  return category == StairsCategory::pathsGoingUp || category == StairsCategory::pathsGoingDown;
 }
 
 std::string nameKind(const Element& element, const char* things, ElementId category) {
@@ -184,8 +184,7 @@ std::string Portrait::findDifferences(const Portrait& other, double moved, const
     auto& [here, there] = pair;
     std::erase_if(here, [&](const Part& part) {
       const auto same = std::ranges::find_if(there, [&](const Part& each) {
-        return areAlike(part, each, moved) ||
-               (isTie && differAtFeet(part, each, moved) && isTie(part.box, each.box));
+        return areAlike(part, each, moved) || (isTie && differAtFeet(part, each, moved) && isTie(part.box, each.box));
       });
       if (same == there.end()) return false;
       there.erase(same);

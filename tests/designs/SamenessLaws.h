@@ -4,8 +4,8 @@
 class ADocument;
 struct Design;
 
-// The document holds the design. They build it again in another way and answer which solids have other volumes, a line
-// for each; empty when all is well.
+// The document holds the design. They build it again in another way and answer which solids and which lines of plans
+// are then others, a line for each; empty when all is well.
 
 // Place and sense do not matter: it is the same when it is moved and turned, and built as its mirror image.
 std::string findLopsidedness(const Design& design, const ADocument& document);

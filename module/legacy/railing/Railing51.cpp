@@ -14,6 +14,7 @@
 #include "railing/host/CurvesAlongStairs.h"
 #include "railing/symbol/OlderRailingGenerators.h"
 #include "stairs/drawing/StairsCategories.h"
+#include "sweep/ProfileSweep.h"
 #include "sweep/RailFaceTag.h"
 #include "sweep/SweepCurves.h"
 
@@ -105,7 +106,7 @@ class RailBuilder51 {
     };
     const Plane start = capAt(*path->first(), 0), end = capAt(*path->last(), 1);
     const Err err = createSweptSolid(geometry, *path, sections, &start, &end, style, material);
-    if (!err && m_hasArcs) hideEdgesBetweenTangentFaces(geometry, nullptr, oneDegree / 10);
+    if (!err && m_hasArcs) hideTangentEdges(geometry);
     return err;
   }
 

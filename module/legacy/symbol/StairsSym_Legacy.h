@@ -147,7 +147,7 @@ class StairsSym_Legacy : public ElementType {
   Owner<GRep> generateGRep(const DBView& view, bool* shown) const override;
 
  protected:
-  virtual Err prepareRunInfo(ElementIdSet* failing, FailureDefinitionId* failure, bool* flag);
+  virtual Err prepareRunInfo(ElementIdSet* failing, FailureDefinitionId* failure, bool* reachesTop);
   virtual Err generateFaces(ElementIdSet* failing, GRep* rep, FailureDefinitionId* failure,
                             crs::Set<int>* coverFaceTags);
   virtual bool doesNotReachTopConstraint() const;

@@ -9,6 +9,7 @@
 #include "legacy/symbol/StairsSym_Legacy.h"
 #include "legacy/symbol/SymbolKeys.h"
 #include "legacy/symbol/TreadLoops.h"
+#include "sweep/ProfileSweep.h"
 #include "sweep/TrimPlanes.h"
 #include "sweep/tread/CutterPieces.h"
 

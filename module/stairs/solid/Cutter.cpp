@@ -513,7 +513,7 @@ class CutterBuilder {
   }
 
   Owner<Geometry> makeWinderPiece(const ClimbingPiece& piece, const CutterPieceStyle& style) const {
-    constexpr double smoothAngle = 0.08726646259971639;
+    constexpr double smoothAngle = 5 * pi / 180;
     const auto bottomOf = [](const std::optional<PlacedRecord>& other) {
       return other && other->isFlat() ? std::optional(getFlatRunInfoBottomElevation(*other)) : std::nullopt;
     };

@@ -14,6 +14,7 @@
 #include "stairs/solid/Notches.h"
 #include "stairs/solid/SolidDiagnosis.h"
 #include "stairs/solid/SolidParents.h"
+#include "sweep/ProfileSweep.h"
 #include "sweep/tread/CutterPieces.h"
 #include "sweep/tread/TreadSolids.h"
 

@@ -194,7 +194,7 @@ Err StairsSupportJoinEndGStep::addStraightPiece(StairsSupport& support, Owner<GL
   if (!replaceSweptCap(piece, findSweptCap(piece, *this, m_joinEnd, path.first()->getId()), mitre) ||
       booleanSolidsAbsorbSecondOperand(solid, piece, BooleanKind::Union) != ErrCode::ok)
     return ErrCode::ok;
-  hideEdgesBetweenTangentFaces(solid, nullptr, tangentFacesAngle);
+  hideTangentEdges(solid);
   const SupportCurveEnd at = support.getPathEnd(m_joinEnd);
   hideSeamEdges(solid, Plane(at.point(), at.planDirection()));
   return ErrCode::ok;

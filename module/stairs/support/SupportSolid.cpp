@@ -178,7 +178,7 @@ Err StairsSupportBaseGStep::generate(StairsSupport& support) {
   if (createSupportGeometry(support, *support.getSupportPathCurveLoop(), true, body) != ErrCode::ok)
     return warnAnd("Create support geometry failed.");
   applySupportEndCuts(support, body);
-  hideEdgesBetweenTangentFaces(body, nullptr, tangentFacesAngle);
+  hideTangentEdges(body);
   support.getGeometryForWrite()->transferContent(body);
   return ErrCode::ok;
 }
@@ -224,7 +224,7 @@ Err StairsSupportCutByHostFillerGStep::generate(StairsSupport& support) {
                             : booleanSolidsAbsorbSecondOperand(solid, *fillers, BooleanKind::Common))
     return err;
   dropLooseBits(solid, support);
-  hideEdgesBetweenTangentFaces(solid, nullptr, tangentFacesAngle);
+  hideTangentEdges(solid);
 
   const StairsRunAndLanding& host = *support.getHostComponent();
   if (support.isOpenCarriage() && support.isMiddleSupport() && host.hasRiser() && host.getRiserThickness() > almostZero)

@@ -18,8 +18,6 @@ Owner<Geometry> SolidBuild::place(const Geometry& model, const Trf& placement, i
   return copy;
 }
 
-void hideTangentEdges(Geometry& geometry) { hideEdgesBetweenTangentFaces(geometry, nullptr, 0.0017453292519943279); }
-
 bool uniteOrCollect(Geometry& target, OwnerArr<Geometry> bodies) {
   if (uniteSolids(target, bodies) == ErrCode::ok) return true;
   // One by one, so that a bad body costs only its own union.

@@ -33,9 +33,6 @@ struct SolidBuild {
   Owner<Geometry> place(const Geometry& model, const Trf& placement, int index) const;
 };
 
-// Edges between faces that meet flatter than a tenth of a degree are not drawn.
-void hideTangentEdges(Geometry& geometry);
-
 // Leaves the bodies side by side in the target, where they cannot be united; false then.
 bool uniteOrCollect(Geometry& target, OwnerArr<Geometry> bodies);
 

@@ -7,6 +7,7 @@
 #include "frame/Warn.h"
 #include "sweep/NosingSweepInfo.h"
 #include "sweep/ProfileLoops.h"
+#include "sweep/ProfileSweep.h"
 #include "sweep/tread/StairsLoopParts.h"
 
 namespace {
