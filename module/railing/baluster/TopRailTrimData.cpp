@@ -90,7 +90,7 @@ struct BalusterAxis {
     const XYZ toEnd = lowerEnd - line.getEnd(0);
     const double beside = vecLength2d(toEnd), slope = std::abs(std::tan(slopeAngle));
     if (beside >= reach + almostZero ||
-        toEnd.z > std::min(railingHeight, stop ? stop->elevation : railingHeight) + almostZero)
+        toEnd.z > std::min(railingHeight, stop ? stop->elevation : railingHeight) + vertexTolerance)
       return;
     stop = slope * reach + almostZero > railingHeight - toEnd.z ? SurfaceHeight{beside * slope + toEnd.z, slopeAngle}
                                                                 : SurfaceHeight{toEnd.z, 0};
