@@ -661,13 +661,13 @@ Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Ow
   const int end = run->isWinderRun() || run->isSpiralRun() ? numTreads : record.m_lastRiser;
   const int firstTread = getStartTreadNumber();
   const int numTreadsBack = static_cast<int>(std::min<double>(depth / getStairs()->getActualTreadDepth(), numTreads));
+  constexpr double beforeSteps = 1. / 48;
   OwnerArr<Geometry> boxes;
   for (int r = record.m_firstRiser; r < end; ++r) {
-    const BlockOffsets offsets = blockOffsetsOf(*this, r);
-    // Each begins where the one below it ends; round a thin post that end may lie beyond the post.
-    const double setBack = r > 0 && record.m_runType != StairsRunInfoType::Spiral ? offsets.front + depth : 0;
-    Owner<CurveLoop> outline =
-        makeOutlineBetweenRisers(*this, r, r + 1, -setBack, offsets.rear + depth, &build.generator, true);
+    // Each begins within the one below it, and no wall of theirs falls on one of the steps, which would be hard to cut.
+    const double startOffset = r > 0 ? beforeSteps : 0;
+    Owner<CurveLoop> outline = makeOutlineBetweenRisers(*this, r, r + 1, startOffset,
+                                                        blockOffsetsOf(*this, r).rear + depth, &build.generator, true);
     if (outline) sides.join(*outline);
     const double bottom = getHeightAtRiserNew(r) - getTreadOrLandingThickness(r) - depth;
     // The next tread may be that of another record, or of the component above.

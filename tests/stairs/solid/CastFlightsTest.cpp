@@ -44,21 +44,30 @@ class CastFlights : public ShapedRunsTest {
   }
 };
 
-// Straight treads, a quarter turn about a post and straight ones again.
-RunSketch drawAroundPost(double turn) {
+// Straight treads, a quarter turn about a post and straight ones again. With `further` it turns on about the post by
+// one more tread of that angle.
+RunSketch drawAroundPost(double turn, double further = 0, bool turnsRight = false) {
   RunSketch sketch;
   const auto draw = [&](std::vector<XYZ> points, CurveLoop& lines) {
-    for (XYZ& point : points) point = rotatePtAboutAxis(point, {}, zAxis, turn);
+    for (XYZ& point : points) {
+      point = rotatePtAboutAxis(point, {}, zAxis, turn);
+      if (turnsRight) point.y = -point.y;
+    }
     const CurveLoop path = polyline(points);
     for (const auto& line : path.getCurveArray()) lines.appendCopy(*line);
   };
-  draw({{0, 1.5, 0}, {4, 1.5, 0}, {4, 6, 0}}, sketch.boundaries);
-  draw({{0, -1.5, 0}, {7, -1.5, 0}, {7, 6, 0}}, sketch.boundaries);
+  const XYZ post(4, 1.5, 0);
+  const auto behind = [&](double x, double y) { return rotatePtAboutAxis({x, y, 0}, post, zAxis, further); };
+  draw({{0, 1.5, 0}, post, behind(4, 6)}, sketch.boundaries);
+  std::vector<XYZ> outer{{0, -1.5, 0}, {7, -1.5, 0}, {7, 1.5, 0}, behind(7, 1.5), behind(7, 6)};
+  if (further == 0) outer.erase(outer.begin() + 2, outer.begin() + 4);
+  draw(outer, sketch.boundaries);
   for (const double x : {0, 1, 2, 3, 4}) draw({{x, 1.5, 0}, {x, -1.5, 0}}, sketch.risers);
   draw({{4, 1.5, 0}, {5.7, -1.5, 0}}, sketch.risers);
   draw({{4, 1.5, 0}, {7, -0.2, 0}}, sketch.risers);
-  for (const double y : {1.5, 2.5, 3.5, 4.5}) draw({{4, y, 0}, {7, y, 0}}, sketch.risers);
-  draw({{0, 0, 0}, {5.5, 0, 0}, {5.5, 4.5, 0}}, sketch.path);
+  if (further > 0) draw({post, {7, 1.5, 0}}, sketch.risers);
+  for (const double y : {1.5, 2.5, 3.5, 4.5}) draw({behind(4, y), behind(7, y)}, sketch.risers);
+  draw({{0, 0, 0}, {5.5, 0, 0}, behind(5.5, 4.5)}, sketch.path);
   return sketch;
 }
 
@@ -193,6 +202,17 @@ TEST_F(CastFlights, AreAsDeepUnderWindersAsUnderStraightTreadsWhenTheirBottomIsS
   const std::vector<double> depths = depthsOf(run);
   const double depth = runType().getTotalDepth() + run.getActualRiserHeight();
   for (std::size_t i = 2; i < depths.size(); ++i) EXPECT_NEAR(depths[i], depth, 1e-6) << i;
+}
+
+// Behind the post the side then leads back past the risers that end there.
+TEST_F(CastFlights, AreMadeWhereTheyTurnSharplyAboutAPost) {
+  makeStepped();
+  for (const double further : {0.2, 0.6})
+    for (const bool turnsRight : {false, true}) {
+      const StairsRun& run = addSketched(drawAroundPost(0.7, further, turnsRight));
+      expectWhole(run);
+      edit([&] { document.deleteElementAndChildren(run.getId()); });
+    }
 }
 
 // The treads before the turn may begin next to each other on its inner side, far from the corner.
