@@ -78,22 +78,17 @@ bool liesBeyond(const SupportCurveEnd& end, const Geometry& piece) {
 }
 
 // A carriage under the edge of a flight has a side in common with the steps, which in a drawing lie a hair beside each
-// other. So the steps move along their risers: by more than those of the flight below reach beyond theirs.
+// other. So the steps move out: along the risers of a straight flight by more than those of the flight below reach
+// beyond theirs, and elsewhere, where risers may lie aslant or in line with the side, by next to nothing.
 void moveBeyondSide(const StairsSupport& support, Geometry& steps) {
   const auto* run = as<StairsRun>(support.getHostComponent());
-  const GCurve& path = *support.getSupportPathCurve();
+  const auto* path = as<GLine>(support.getSupportPathCurve());
   XYZ along;
-  if (!run || !run->isStraightRun() || support.isMiddleSupport() || !as<GLine>(&path) ||
-      !vecUnit(atHeight(path.getEnd(1) - path.getEnd(0), 0), along))
+  if (!run || support.isMiddleSupport() || !path || !vecUnit(atHeight(path->getEnd(1) - path->getEnd(0), 0), along))
     return;
-  const XYZ across = vecCross(along, zAxis);
-  Trf toPath;
-  toPath.setVectors(across, along, zAxis, path.getEnd(0));
-  toPath.invert();
-  const Outline carriage = support.getGeometry()->computeOwnOutline(toPath),
-                flight = run->getFillerGeom()->computeOwnOutline(toPath);
-  const bool isOnRight = flight.getMax().x - carriage.getMax().x < carriage.getMin().x - flight.getMin().x;
-  steps.move(across * ((isOnRight ? 2 : -2) * drawingTolerance));
+  const XYZ right = vecCross(along, zAxis),
+            outwards = support.getSideIdxFromInternalPerspective() == 0 ? -right : right;
+  steps.move(outwards * (2 * (run->isStraightRun() ? drawingTolerance : vertexTolerance)));
 }
 
 // Where an end is cut, a bit of a step may be left that does not hang on the rest. It has nothing of the underside, or
