@@ -204,12 +204,20 @@ double areaOf(const Loop& loop, const XYZ& normal, const Corners& corners) {
   return area / 2;
 }
 
+// All that drop out between two that stay lie on the edge there.
 Loop withoutStraightCorners(const Loop& loop, const Corners& corners) {
-  Loop kept;
-  for (std::size_t i = 0; i < loop.size(); ++i) {
-    const Segment across{corners[loop[(i + loop.size() - 1) % loop.size()]], corners[loop[(i + 1) % loop.size()]]};
-    if (!corners.isOn(across, loop[i])) kept.push_back(loop[i]);
-  }
+  const auto at = [&](std::size_t i) { return loop[i % loop.size()]; };
+  const auto isStraight = [&](std::size_t from, std::size_t to) {
+    const Segment edge{corners[at(from)], corners[at(to)]};
+    while (++from < to)
+      if (!corners.isOn(edge, at(from))) return false;
+    return true;
+  };
+  std::size_t last = 0;
+  while (last < loop.size() && isStraight(last + loop.size() - 1, last + loop.size() + 1)) ++last;
+  Loop kept{at(last)};
+  for (std::size_t i = last + 1, end = last + loop.size(); i < end; ++i)
+    if (!isStraight(last, i + 1)) kept.push_back(at(last = i));
   return kept;
 }
 

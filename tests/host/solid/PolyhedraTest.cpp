@@ -113,6 +113,18 @@ TEST_F(PolyhedraTest, ResultsCanBeCombinedAgain) {
   }
 }
 
+// Each corner lies on the line between its neighbours but for next to nothing, and beside that between the outermost.
+TEST_F(PolyhedraTest, AChainThatLooksStraightMayBend) {
+  std::vector<XYZ> corners{{9, 5, 0}, {0, 5, 0}};
+  for (int x = 0; x < 10; ++x) corners.emplace_back(x, 3e-8 * x * (9 - x), 0);
+  const auto cut =
+      combinePolyhedra({prism(*polygon(corners), 1)->getSolidBody().getShape()},
+                       {box({-1, -1, -1}, {10, 4, 10})->getSolidBody().getShape()}, BooleanKind::Common, false);
+  ASSERT_TRUE(cut);
+  EXPECT_TRUE(isValidShape(*cut->shape));
+  EXPECT_NEAR(*volumeOf(*cut->shape), 36, 1e-5);
+}
+
 // Where the planes of two faces meet says nothing when they go straight on but for a hair.
 TEST_F(PolyhedraTest, SidesThatBendByAHairKeepTheirCorners) {
   for (const double bend : {1e-6, 3e-6, 1e-5, 1e-4})
