@@ -30,18 +30,6 @@ void CurveLoopPair::move(const XYZ& vectorOfFirst, const XYZ& vectorOfSecond) {
   if (second) second->move(vectorOfSecond);
 }
 
-CurveNearest findFootInPlan(const CurveLoopPair& pair, int curve, const XYZ& point) {
-  const GCurve &plan = *pair.first->getCurve(curve), &rising = *pair.second->getCurve(curve);
-  CurveNearest foot = rising.closestPoint(point, false);
-  if (!as<GCylindricalHelix>(&rising)) {
-    const double at = plan.normalisedParam(plan.closestPoint(atHeight(point, plan.getEnd(0).z), false).param);
-    foot.param = std::lerp(rising.getEndParam(0), rising.getEndParam(1), at);
-    foot.point = rising.evaluate(foot.param);
-  }
-  foot.distance = vecDist(foot.point, point);
-  return foot;
-}
-
 bool isAlmostEqualInPlan(const XYZ& p, const XYZ& q) {
   return doublesAlmostEqual(p.x, q.x) && doublesAlmostEqual(p.y, q.y);
 }

@@ -23,10 +23,6 @@ struct CurveLoopPair {
   void move(const XYZ& vectorOfFirst, const XYZ& vectorOfSecond);
 };
 
-// On a curve of the pair, where it passes over or under the point. The turns of a helix differ in height only, and so
-// do flights above each other: the distance is that in space.
-CurveNearest findFootInPlan(const CurveLoopPair& pair, int curve, const XYZ& point);
-
 bool isAlmostEqualInPlan(const XYZ& p, const XYZ& q);
 
 namespace StairsGRepUtils {

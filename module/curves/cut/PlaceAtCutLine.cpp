@@ -1,60 +1,59 @@
 #include "curves/cut/PlaceAtCutLine.h"
 
 #include "Tarvek/Vectors.h"
-#include "curves/CurveLoopCrossings.h"
 #include "curves/CurveLoopUtils.h"
+#include "curves/CutLineCrossings.h"
 #include "curves/DrawnCurves.h"
+
+using namespace StairsGRepUtils;
 
 namespace {
 
-// On a side of the run.
 struct Foot : PlaceAtCutLine {
   XYZ point;
-  double way = 0;   // along the plan of the side, from the mark
-  XYZ onwards;      // on that way, level; leans into the run, for the line may go on beside it
-  int pastEnd = 0;  // -1 below the bottom of the side, 1 past its top
+  int sign = 1;  // of the side, to whose right or left the run lies
+  const SideAtCutLine* side = nullptr;
+  double way = 0;
+  bool isOutside = false;  // of the run: beside it or past an end
 };
 
-void findFootOnPart(const XYZ& point, const CutLinePair& parts, int side, bool isBehind, Foot& nearest) {
-  const CurveLoopPair& part = *(isBehind ? parts.after : parts.before);
-  const XYZ mark = CurveLoopPosition(*part.second, !isBehind).getPoint();
-  const int count = part.second->numCurves();
-  constexpr double lean = 0.1;
-  const bool isWhole = !(isBehind ? parts.before : parts.after) || !(isBehind ? parts.before : parts.after)->isValid();
-  double passed = 0;
-  for (int k = 0; k < count; ++k) {
-    const int i = isBehind ? k : count - 1 - k;
-    const GCurve& curve = *part.second->getCurve(i);
-    const double length = part.first->getCurve(i)->approxLength();
-    // The side reaches from the foot up to that height.
-    const auto consider = [&](const XYZ& foot, double param, double top) {
-      const double share = curve.normalisedParam(param);
-      const XYZ upwards = asUnitOrZero(atHeight(curve.unitTangent(param), 0));
-      const XYZ away = point - foot, inwards = vecCross(upwards, zAxis) * (side ? -1 : 1);
-      const bool isOutside = vecDot(inwards, away) < 0 || vecDot(upwards, away) > vertexTolerance;
-      const double ahead = vecDot(upwards, away);
-      const auto isAtEnd = [&](int end) { return vecLength2d(curve.getEnd(end) - foot) < vertexTolerance; };
-      const bool isBottom = i == 0 && isAtEnd(0) && (!isBehind || isWhole),
-                 isTop = i == count - 1 && isAtEnd(1) && (isBehind || isWhole);
-      const int pastEnd = isBottom && ahead < vertexTolerance ? -1 : isTop && ahead > -vertexTolerance ? 1 : 0;
-      const double climb = std::max({std::min(foot.z, top) - point.z, point.z - std::max(foot.z, top), 0.});
-      const Foot found{{mark, vecLength2d(foot - point), climb, isBehind, isOutside},
-                       foot,
-                       passed + length * (isBehind ? share : 1 - share),
-                       (isBehind ? upwards : -upwards) + inwards * lean,
-                       pastEnd};
-      if (found.isNearerThan(nearest)) nearest = found;
-    };
-    // About a post it climbs several steps at one place; one at the mark counts as before it.
-    const GCurve* next = i + 1 < count                                        ? part.second->getCurve(i + 1)
-                         : !isBehind && parts.after && parts.after->isValid() ? parts.after->second->first()
-                                                                              : nullptr;
-    const XYZ end = curve.getEnd(1);
-    if (next && std::abs(next->getEnd(0).z - end.z) > vertexTolerance)
-      consider(end, curve.getEndParam(1), next->getEnd(0).z);
-    const CurveNearest foot = findFootInPlan(part, i, point);
-    consider(foot.point, foot.param, foot.point.z);
-    passed += length;
+// Where the curve may pass nearest to the point in plan, as shares of its length.
+std::vector<double> findFeetInPlan(const CurveLoopPair& side, int index, const XYZ& point) {
+  const GCurve &plan = *side.first->getCurve(index), &curve = *side.second->getCurve(index);
+  if (!as<GCylindricalHelix>(&curve)) return {std::clamp(plan.invertPoint(atHeight(point, plan.getEnd(0).z)), 0., 1.)};
+  std::vector<double> shares{0, 1};
+  const XYZ away = point - curve.formulaOrigin();
+  const double angle = std::atan2(vecDot(away, curve.formulaSine()), vecDot(away, curve.formulaCosine()));
+  const auto [start, end] = curve.getEndParams();
+  for (double param = angle + twoPi * std::ceil((start - angle) / twoPi); param < end; param += twoPi)
+    shares.push_back(curve.normalisedParam(param));
+  return shares;
+}
+
+void findFootOnSide(const XYZ& point, const SideAtCutLine& side, int sign, Foot& nearest) {
+  const CurveLoop& spatial = *side.getSide().second;
+  const int last = spatial.numCurves() - 1;
+  for (int i = 0; i <= last; ++i) {
+    const GCurve& curve = *spatial.getCurve(i);
+    // About a post the side climbs several steps at one place.
+    const double riseBehind = i < last ? std::max(spatial.getCurve(i + 1)->getEnd(0).z - curve.getEnd(1).z, 0.) : 0;
+    for (const double share : findFeetInPlan(side.getSide(), i, point)) {
+      Foot foot;
+      foot.point = curve.evaluate(share, true);
+      foot.point.z += std::clamp(point.z - foot.point.z, 0., share < 1 ? 0 : riseBehind);
+      foot.sign = sign;
+      foot.side = &side;
+      foot.way = side.getWayTo(i, share);
+      foot.upwards = asUnitOrZero(atHeight(curve.unitTangent(share, true), 0));
+      const XYZ away = point - foot.point, inwards = vecCross(foot.upwards, zAxis) * sign;
+      const double ahead = vecDot(foot.upwards, away);
+      foot.distance = vecLength2d(away);
+      foot.climb = std::abs(away.z);
+      if (i == 0 && share <= 0 && ahead < vertexTolerance) foot.pastEnd = -1;
+      if (i == last && share >= 1 && ahead > -vertexTolerance) foot.pastEnd = 1;
+      foot.isOutside = vecDot(inwards, away) < 0 || (foot.pastEnd && std::abs(ahead) > vertexTolerance);
+      if (foot.isNearerThan(nearest)) nearest = foot;
+    }
   }
 }
 
@@ -74,38 +73,64 @@ bool crossesOddly(const XYZ& from, const XYZ& to, const CurveLoop& line) {
 
 }  // namespace
 
-bool PlaceAtCutLine::isNearerThan(const PlaceAtCutLine& other) const {
-  const auto measure = [](const PlaceAtCutLine& place) {
-    return place.distance + std::max(0., place.climb - riseBeforeCorner);
-  };
-  if (std::abs(measure(*this) - measure(other)) > drawingTolerance) return measure(*this) < measure(other);
-  return climb < other.climb;
+std::optional<SideAtCutLine> SideAtCutLine::create(const CurveLoop& cutLine, const CurveLoopPair& side) {
+  const auto crossing = intersectLoopWithLoopPair(cutLine, side, true, !side.isValid() || !side.first->isOpen());
+  if (!crossing) return {};
+  const CurveLoopPosition& at = crossing->on3DLoop;
+  return SideAtCutLine(CurveLoopPair(side), at.curveIndex, at.getCurve()->normalisedParam(at.param));
 }
 
-// On its own one goes from the mark along the side to the foot, and from there straight to the place. Where that way
-// crosses the line, it comes back to the other part of the run.
-PlaceAtCutLine findPlaceAtCutLine(const XYZ& point, std::span<const CutLinePair> sides, const CurveLoop& line) {
-  Foot foot;
-  for (int side = 0; side < std::ssize(sides); ++side)
-    for (const bool isBehind : {false, true})
-      if (const auto& part = isBehind ? sides[side].after : sides[side].before; part && part->isValid())
-        findFootOnPart(point, sides[side], side, isBehind, foot);
+SideAtCutLine::SideAtCutLine(CurveLoopPair side, int markedCurve, double markedShare) : m_side(std::move(side)) {
+  const GCurve& marked = *m_side.second->getCurve(markedCurve);
+  m_mark = marked.evaluate(markedShare, true);
+  m_upwards = asUnitOrZero(atHeight(marked.unitTangent(markedShare, true), 0));
+  for (double way = 0; const Owner<GCurve>& curve : m_side.first->getCurveArray())
+    m_ways.push_back(std::exchange(way, way + curve->approxLength()));
+  m_wayToMark = getWayTo(markedCurve, markedShare);
+}
 
-  if (foot.pastEnd) {
-    foot.isBehind = foot.pastEnd > 0;
-    return foot;
-  }
-  // More than half a turn away the line lies on another turn, under the foot or over it.
-  const bool isOnTurnOfLine = foot.way <= pi / 2 * vecLength2d(foot.point - foot.mark) + vertexTolerance;
-  if (!isOnTurnOfLine || foot.distance < vertexTolerance || measureToCutLine(point, line) < vertexTolerance)
-    return foot;
-  // At the mark itself the way would begin on the line.
-  const XYZ start = foot.point + foot.onwards * std::max(drawingTolerance - foot.way, 0.);
+double SideAtCutLine::getWayTo(int curve, double share) const {
+  return m_ways[static_cast<std::size_t>(curve)] + share * m_side.first->getCurve(curve)->approxLength();
+}
+
+double PlaceAtCutLine::measure() const {
+  // Feet. A baluster may begin so high above its own side; flights above each other lie twice as far apart.
+  constexpr double halfHeadroom = 3.25;
+  return distance + std::max(0., climb - halfHeadroom);
+}
+
+bool PlaceAtCutLine::isNearerThan(const PlaceAtCutLine& other) const {
+  const double farther = measure() - other.measure(), higher = climb - other.climb;
+  const bool lieOverEachOther = std::abs(farther) < drawingTolerance && std::abs(higher) > 2 * drawingTolerance;
+  return lieOverEachOther ? higher < 0 : farther < 0;
+}
+
+// One goes along the side to the foot, and from there straight to the place. Where that way crosses the line, it comes
+// back to the other part of the run.
+PlaceAtCutLine findPlaceAtCutLine(const XYZ& point, std::span<const SideAtCutLine> sides, const CurveLoop& line) {
+  Foot foot;
+  for (int sign = 1; const SideAtCutLine& side : sides) findFootOnSide(point, side, std::exchange(sign, -1), foot);
+  if (!foot.side) return foot;
+
+  const XYZ& mark = foot.side->getMark();
+  const double fromMark = foot.way - foot.side->getWayToMark(), besideMark = vecLength2d(foot.point - mark);
+  const bool isOverMark = std::abs(fromMark) < vertexTolerance && std::abs(foot.point.z - mark.z) > vertexTolerance;
+  foot.isBehind = foot.pastEnd ? foot.pastEnd > 0 : isOverMark ? foot.point.z > mark.z : fromMark > 0;
+  // More than half a turn away it lies on another one.
+  foot.isOnTurnOfLine = std::abs(fromMark) <= pi / 2 * besideMark + vertexTolerance;
+  const double distance = foot.distance;
+  if (!foot.isOutside) foot.distance = 0;
+  if (foot.pastEnd || !foot.isOnTurnOfLine || distance < almostZero) return foot;
+  // At the mark itself the way would begin on the line, and that may go on beside the run.
+  constexpr double lean = 0.1, aside = almostZero / 10;
+  const XYZ upwards = foot.side->getUpwardsAtMark(), inwards = vecCross(upwards, zAxis) * foot.sign;
+  const XYZ start =
+      foot.point + (upwards * (foot.isBehind ? 1 : -1) + inwards * lean) * std::max(aside - besideMark, 0.);
   if (crossesOddly(start, point, line)) foot.isBehind = !foot.isBehind;
   return foot;
 }
 
 double measureToCutLine(const XYZ& point, const CurveLoop& line) {
-  const XYZ place = atHeight(point, StairsGRepUtils::getCurveLoopHeight(line));
-  return StairsGRepUtils::findNearestCurveByPoint(line, place)->closestPoint(place, false).distance;
+  const XYZ place = atHeight(point, getCurveLoopHeight(line));
+  return findNearestCurveByPoint(line, place)->closestPoint(place, false).distance;
 }

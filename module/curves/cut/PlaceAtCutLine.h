@@ -1,24 +1,43 @@
 #pragma once
 #include <span>
 
-#include "curves/CurveLoopCutting.h"
+#include "curves/CurveLoopPair.h"
+
+// A side of a run, and how far along it a cut line crosses it.
+class SideAtCutLine {
+ public:
+  // None when the line misses the side. Of several crossings the one nearest to its height counts.
+  static std::optional<SideAtCutLine> create(const CurveLoop& cutLine, const CurveLoopPair& side);
+  SideAtCutLine(CurveLoopPair side, int markedCurve, double markedShare);
+
+  const CurveLoopPair& getSide() const { return m_side; }
+  const XYZ& getMark() const { return m_mark; }
+  const XYZ& getUpwardsAtMark() const { return m_upwards; }  // level
+  double getWayToMark() const { return m_wayToMark; }
+  double getWayTo(int curve, double share) const;  // from the bottom
+
+ private:
+  CurveLoopPair m_side;
+  std::vector<double> m_ways;  // to the start of each curve
+  XYZ m_mark, m_upwards;
+  double m_wayToMark;
+};
 
 // Where a place beside a run lies against a cut line across it.
 struct PlaceAtCutLine {
-  static constexpr double riseBeforeCorner = 2;  // feet, by which a rail may lie above the side to which it belongs
+  double distance = 1e30;      // from the run, in plan
+  double climb = 1e30;         // from the place to the nearest side of the run, up or down
+  XYZ upwards;                 // along that side, level
+  int pastEnd = 0;             // -1 below the bottom of the run, 1 past its top
+  bool isBehind = false;       // on the way up the run
+  bool isOnTurnOfLine = true;  // else the line lies on another turn, under the place or over it
 
-  XYZ mark;                // where the line crosses the nearest side of the run
-  double distance = 1e30;  // from that side, in plan
-  double climb = 1e30;     // from the place to that side, up or down
-  bool isBehind = false;   // on the way up the run
-  bool isOutside = false;  // of the run: beside it or past its top
-
+  double measure() const;
   // In plan; of sides that lie over each other the one at its height is nearer.
   bool isNearerThan(const PlaceAtCutLine& other) const;
 };
 
-// Each side of the run is given as its parts before and behind the line; either may be missing. The line may lie aslant
-// or bend, and the turns of a spiral may pass over it.
-PlaceAtCutLine findPlaceAtCutLine(const XYZ& point, std::span<const CutLinePair> sides, const CurveLoop& line);
+// The line may lie aslant or bend, and the turns of a spiral may pass over it.
+PlaceAtCutLine findPlaceAtCutLine(const XYZ& point, std::span<const SideAtCutLine> sides, const CurveLoop& line);
 
 double measureToCutLine(const XYZ& point, const CurveLoop& line);  // in plan

@@ -15,8 +15,8 @@
 
 namespace {
 
-// A boundary before and behind the line, on the slope over the risers; landings are level.
-CutLinePair divideSide(const Stairs_Legacy& stairs, const PlanCutLine& cut, bool left) {
+// On the slope over the risers; landings are level.
+SideAtCutLine makeSide(const Stairs_Legacy& stairs, const PlanCutLine& cut, bool left) {
   const StairsSym_Legacy& symbol = *stairs.getStairsSym_Legacy();
   const Arr<BdryCurveInfo>& boundary = left ? symbol.getLeftBdry() : symbol.getRightBdry();
   const BoundaryPlace& end = left ? cut.left : cut.right;
@@ -33,8 +33,8 @@ CutLinePair divideSide(const Stairs_Legacy& stairs, const PlanCutLine& cut, bool
     if (i > 0 && isFlat(i - 1)) slope.push_back({way, slope.back().height});
     slope.push_back({way, stairs.getHeightAtRiserNew(i)});
   }
-  const auto newPair = [] { return makeOwner<CurveLoopPair>(makeOwner<CurveLoop>(), makeOwner<CurveLoop>()); };
-  CutLinePair parts{newPair(), newPair()};
+  CurveLoopPair side(makeOwner<CurveLoop>(), makeOwner<CurveLoop>());
+  int numBefore = 0;
   const double wayToEnd = measureWayTo(boundary, end);
   for (int i = boundary.count(); i-- > 0;) {
     const GCurve& curve = *boundary[i].m_pCurve;
@@ -47,16 +47,16 @@ CutLinePair divideSide(const Stairs_Legacy& stairs, const PlanCutLine& cut, bool
       Owner<GCurve> piece = curve.copy();
       piece->boundCurve(params[k - 1], params[k]);
       const double from = measureWayTo(boundary, {i, params[k - 1]}), to = measureWayTo(boundary, {i, params[k]});
-      CurveLoopPair& part = *((from + to) / 2 < wayToEnd ? parts.before : parts.after);
       // About a post it climbs several risers at one place.
       Owner<GCurve> rising = StairsStringerRailUtil::makeSlopedCurve(
           piece.get(), getHeightAt(slope, from + vertexTolerance), getHeightAt(slope, to - vertexTolerance));
       if (!rising) continue;
-      part.first->append(std::move(piece));
-      part.second->append(std::move(rising));
+      side.first->append(std::move(piece));
+      side.second->append(std::move(rising));
+      numBefore += (from + to) / 2 < wayToEnd;
     }
   }
-  return parts;
+  return {std::move(side), std::max(numBefore - 1, 0), numBefore > 0 ? 1. : 0.};
 }
 
 Owner<StairsRunCutLines> makeCutLinesForRails(const Stairs_Legacy& stairs, PlanCutLine& cut, double reach) {
@@ -67,8 +67,7 @@ Owner<StairsRunCutLines> makeCutLinesForRails(const Stairs_Legacy& stairs, PlanC
   if (!outline) return nullptr;
   return makeOwner<StairsRunCutLines>(std::move(outline), makeLoopFromCutlineGroup(cut.group.get()),
                                       makeLoopFromCutlineGroup(cut.group.get(), false),
-                                      std::array{divideSide(stairs, cut, true), divideSide(stairs, cut, false)}, reach,
-                                      stairs.getMinHeight(), stairs.getMaxHeight());
+                                      std::vector{makeSide(stairs, cut, true), makeSide(stairs, cut, false)});
 }
 
 }  // namespace

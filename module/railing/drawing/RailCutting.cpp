@@ -1,6 +1,8 @@
 #include "railing/drawing/RailCutting.h"
 
+#include "Lumora/CurveTools.h"
 #include "Lumora/GRep.h"
+#include "Orbisk/Plane.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/StyleSettings.h"
 #include "curves/CurveLoopUtils.h"
@@ -35,16 +37,16 @@ struct CutRailPainter {
 
   double getCutHeight() const { return level.cutHeight + rail.height; }
 
-  // Answers what it drew, in the direction of the edge. Above an older stairs a rail lies level, within the plan's
-  // range.
-  Owner<GCurve> drawPiece(GGroup& target, const CurveLoopPair* piece, bool reversed, bool isBelow, CurveId id) const {
-    const std::optional<ElementId>& style = isBelow ? belowStyle : aboveStyle;
-    if (!piece || !style) return nullptr;
-    const bool isLevelled = !isBelow && !isOnComponents;
-    const auto [start, end] = piece->second->first()->getEnds();
-    const double top = std::max(start.z, end.z);
-    Owner<GCurve> curve = (isLevelled ? piece->first : piece->second)->first()->copy();
-    if (reversed) curve->flip();
+  // Answers what it drew. Above an older stairs a rail lies level, within the plan's range.
+  Owner<GCurve> drawPart(GGroup& target, const GCurve& whole, const RailEdgeCuts::Part& part, CurveId id) const {
+    const std::optional<ElementId>& style = part.isBelow ? belowStyle : aboveStyle;
+    if (!style) return nullptr;
+    const bool isLevelled = !part.isBelow && !isOnComponents;
+    Owner<GCurve> curve = whole.copy();
+    curve->boundCurve(part.params.start, part.params.end);
+    const double top = std::max(curve->getEnd(0).z, curve->getEnd(1).z);
+    if (isLevelled) curve = projectCurveOnToPlane(*curve, Plane());
+    if (!curve) return nullptr;
     curve->setId(id);
     return StairsRailingGRepConstructionUtils::addPlanCurveToGGroup(
         target, *curve, isLevelled ? std::optional(std::array{top, top}) : std::nullopt,
@@ -58,25 +60,24 @@ struct CutRailPainter {
     for (const RailEdgeCuts::Curve& curve : edge.getCurves()) {
       const GCurve& whole = *curve.source;
       RailCutLoops& loops = pieces[curve.piece];
-      const auto keep = [&](Owner<GCurve> drawn, bool liesBelow) {
-        passage += (passage % 2 == 0) != liesBelow;
-        if (!drawn || drawn->isDegenerate()) return;
-        drawn->setId(whole.getId());
-        if (loops.empty() || loops.back().passage != passage) loops.push_back({{}, passage, liesBelow});
-        loops.back().loop.append(std::move(drawn));
-      };
-      if (!curve.cut) {
-        if (const auto isBelow = curve.startsBelow)
-          keep(drawPiece(group, &curve.pair, false, *isBelow, whole.getId()), *isBelow);
-        continue;
+      const std::vector<RailEdgeCuts::Part> parts = curve.getParts();
+      Owner<GGroup> ofParts;
+      if (parts.size() != 1 || parts[0].params.length() < curve.spatial->getEndParams().length()) {
+        StairsRailingGRepConstructionUtils::addPlainCopyToGGroup(group, whole, true);
+        ofParts = StairsRailingGRepConstructionUtils::makeGroupForPiecesOf(whole);
       }
-      StairsRailingGRepConstructionUtils::addPlainCopyToGGroup(group, whole, true);
-      Owner<GGroup> parts = StairsRailingGRepConstructionUtils::makeGroupForPiecesOf(whole);
-      const bool reversed = curve.cut->reversed;
-      for (const bool liesBelow : {!reversed, reversed})
-        if (const auto& part = curve.cut->parts[!liesBelow])
-          keep(drawPiece(*parts, part.get(), reversed, liesBelow, liesBelow ? 1 : 2), liesBelow);
-      group.attachSubNode(std::move(parts));
+      for (const RailEdgeCuts::Part& part : parts) {
+        passage += (passage % 2 == 0) != part.isBelow;
+        Owner<GCurve> drawn = drawPart(ofParts ? *ofParts : group, *curve.spatial, part,
+                                       !ofParts       ? whole.getId()
+                                       : part.isBelow ? 1
+                                                      : 2);
+        if (!drawn || drawn->isDegenerate()) continue;
+        drawn->setId(whole.getId());
+        if (loops.empty() || loops.back().passage != passage) loops.push_back({{}, passage, part.isBelow});
+        loops.back().loop.append(std::move(drawn));
+      }
+      group.attachSubNode(std::move(ofParts));
     }
     return pieces;
   }
@@ -130,8 +131,8 @@ Err cutRailCurvesWithCuttingParams(const StairsRailingHostHelper& host, GGroup* 
       params.bottom && host.getRiserHeight() > almostZero ? params.bottom->cutLoops : none;
   const double cutHeight = params.bottom ? params.bottom->cutHeight : 1e30;
   RailEdgeCuts a(rail, 0, marks, cutHeight), b(rail, 1, marks, cutHeight);
-  a.cutWhereMissed(b);
-  b.cutWhereMissed(a);
+  a.cutSquareTo(b);
+  b.cutSquareTo(a);
 
   if (params.bottom && below) {
     CutRailPainter painter{*below, rail, *params.bottom, marks, isOnComponents, rail.belowStyle, {}};
@@ -142,13 +143,12 @@ Err cutRailCurvesWithCuttingParams(const StairsRailingHostHelper& host, GGroup* 
 
   // The storey below shows through beyond the mark; of an older stairs it shows whole.
   CutRailPainter painter{*above, rail, *params.top, marks, isOnComponents, {}, {}};
-  const bool isCut = isOnComponents && (a.isCut() || b.isCut());
-  if (isOnComponents && !marks.empty() && !isCut && a.startsBelow()) return ErrCode::ok;
-  (isCut ? painter.aboveStyle : painter.belowStyle) = rail.belowStyle;
-  if (isCut)
-    painter.draw(a, b, true);
-  else
+  const bool isWhole = !isOnComponents || marks.empty();
+  (isWhole ? painter.belowStyle : painter.aboveStyle) = rail.belowStyle;
+  if (isWhole)
     painter.draw({rail, 0}, {rail, 1}, true);
+  else
+    painter.draw(a, b, true);
   return ErrCode::ok;
 }
 

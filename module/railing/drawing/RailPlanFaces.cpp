@@ -63,11 +63,10 @@ void addRailPlanFaces(const GeomGenerator& generator, const CurveLoop& a, const 
     addRailFacesBetweenPairs(group, a, b, pairRailCurvesByHistory(generator, a, b), renderStyle);
 
   const auto isRailEnd = [&](int end) { return end ? options.closeEnd : options.closeStart; };
-  const bool hasDoubleLine = std::ranges::any_of(cutLines, [](const auto& run) { return run->isDouble(); });
   for (const int end : {0, 1}) {
     const XYZ p = getCurveLoopEndXYZ(a, end), q = getCurveLoopEndXYZ(b, end);
     // A single line is drawn from below only.
-    if (options.aboveCut && !isRailEnd(end) && !hasDoubleLine) continue;
+    if (options.aboveCut && !isRailEnd(end) && !isDoubleMark(cutLines)) continue;
     if (addRailCutLineSegments(group, p, q, cutLines, lineStyle)) continue;
     if (isRailEnd(end))
       closeRailEnd(generator, a, b, end, group, lineStyle);

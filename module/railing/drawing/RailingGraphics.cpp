@@ -26,12 +26,12 @@ namespace {
 
 bool standsBelowCut(const RailingCutLevelParams& side, const XYZ& foot) {
   return side.cutLoops.empty() ? foot.z < side.railHeight + vertexTolerance
-                               : !StairsRunCutLines::findPlace(side.cutLoops, foot).isBehindLine[0];
+                               : !StairsRunCutLines::findPart(side.cutLoops, foot)->hasBehind(foot, 0);
 }
 
 // Between the lines of a double mark there are none.
 bool standsBeyondMark(const OwnerArr<StairsRunCutLines>& marks, const XYZ& foot) {
-  return StairsRunCutLines::findPlace(marks, foot).isBehindLine[1];
+  return StairsRunCutLines::findPart(marks, foot)->hasBehind(foot, 1);
 }
 
 // Both sides of the cut mark of its stairs, each an instance of the symbol with graphics of its own.
@@ -42,7 +42,6 @@ bool drawAtCutMark(const BaseRailing& railing, const RailingHostHelper& host, co
   if (!params.bottom && !params.top) return warnAnd("Cannot get bottom or top cut params.", false);
   const BaseRailingSym& symbol = *railing.getBaseRailingSym();
   const bool isOnComponents = isComponentStairsHost(host);
-  const bool isCrossed = params.bottom && !params.bottom->cutLoops.empty();
   const double top = host.getHostBaseElevation() + host.getHostHeight() + type->getRailingHeight();
 
   const auto standsOn = [&](const std::optional<RailingCutLevelParams>& side) {
@@ -52,7 +51,7 @@ bool drawAtCutMark(const BaseRailing& railing, const RailingHostHelper& host, co
   if (standsOn(params.bottom))
     below = cutter.makeCutRailingsGRep([&](const XYZ& foot) { return standsBelowCut(*params.bottom, foot); });
   if (standsOn(params.top)) {
-    const bool isDouble = isOnComponents && isCrossed && params.bottom->cutLoops.front()->isDouble();
+    const bool isDouble = isOnComponents && params.bottom && isDoubleMark(params.bottom->cutLoops);
     above = cutter.makeCutRailingsGRep([&](const XYZ& foot) {
       return isDouble ? standsBeyondMark(params.bottom->cutLoops, foot) : foot.z < top + vertexTolerance;
     });

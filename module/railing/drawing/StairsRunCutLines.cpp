@@ -3,16 +3,18 @@
 #include "Tarvek/Vectors.h"
 #include "curves/CurveLoopCrossings.h"
 #include "curves/CurveLoopUtils.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 #include "stairs/drawing/StairsCutMarkInfoCache.h"
 #include "stairs/drawing/geometry/RunGeomInfo.h"
+#include "stairs/landing/StairsLanding.h"
 #include "stairs/run/StairsRun.h"
 #include "sweep/TrimCurveLoop.h"
 
 // On which side of the cut mark the feet of balusters and the ends of rails lie. Two simpler answers fail: the height
 // of the cut, since a mark lies aslant over several steps, and a rail would break beside it; and the side of its line,
-// which in a stairs of U shape also divides the flight beside the cut one. So each place belongs to the nearest run,
-// and there the way along the side of the run tells.
+// which in a stairs of U shape also divides the flight beside the cut one. So each place belongs to the nearest run or
+// landing, and on a run that is cut the way along its side tells.
 
 namespace {
 
@@ -24,30 +26,9 @@ double correctRailOffset(double offset) {
 
 bool hasCutCurves(const CurveLoop* loop) { return loop && !loop->isEmpty(); }
 
-// None for a part without curves.
-Owner<CurveLoopPair> keepIfComplete(Owner<CurveLoopPair> part) {
-  return part && hasCutCurves(part->first.get()) && hasCutCurves(part->second.get()) ? std::move(part) : nullptr;
-}
-
-// The boundary in plan up to where it meets an end of the line.
-Owner<CurveLoop> computeSideCut(const CurveLoop& cutLine, const CurveLoopPair& boundary) {
-  std::optional<CutLinePair> parts = cutCurveLoopByCutLine(cutLine, boundary);
-  const Owner<CurveLoopPair> before = parts ? keepIfComplete(std::move(parts->before)) : nullptr;
-  if (!before) return warnAnd("Invalid cut result.", nullptr);
-  const XYZ meeting = before->first->last()->getEnd(1);
-  for (const XYZ& end : StairsGRepUtils::getCurveLoopEndXYZs(cutLine))
-    if (vecLength2d(end - meeting) < vertexTolerance)
-      return StairsGRepUtils::copyCurveLoopAtElevation(*before->first, end.z);
-  return warnAnd("Cannot find valid cut point.", nullptr);
-}
-
 }  // namespace
 
-StairsRunCutLines::StairsRunCutLines(const StairsRun& run, const StairsCutMarkInfo& mark, double maxRailOffset)
-    : m_runBottom(run.getBottomElevation()),
-      m_runTop(run.getTopElevation()),
-      m_lowestCutElevation(m_runTop),
-      m_maxRailOffset(correctRailOffset(maxRailOffset)) {
+StairsRunCutLines::StairsRunCutLines(const StairsRun& run, const StairsCutMarkInfo& mark, double maxRailOffset) {
   const CurveLoop *primary = mark.getPrimaryCutLine(), *secondary = mark.getSecondaryCutLine();
   if (!hasCutCurves(primary)) {
     warn("Invalid primary cut lines.");
@@ -59,28 +40,38 @@ StairsRunCutLines::StairsRunCutLines(const StairsRun& run, const StairsCutMarkIn
   const std::array drawn{mark.getExtendedPrimaryCutLine(), mark.getExtendedSecondaryCutLine()};
   for (const int line : {0, 1}) {
     if (!hasCutCurves(across[line])) continue;
-    m_lines[line] = extendCutLines(*across[line], mark.hasExtension() ? drawn[line] : nullptr, outer);
+    m_lines[line] = extendCutLines(*across[line], mark.hasExtension() ? drawn[line] : nullptr, outer,
+                                   correctRailOffset(maxRailOffset));
     for (const int side : {0, 1}) {
-      std::optional<CutLinePair> parts = cutCurveLoopByCutLine(*across[line], geometry.getBoundary(side));
-      if (!parts) {
+      std::optional<SideAtCutLine> atLine = SideAtCutLine::create(*across[line], geometry.getBoundary(side));
+      if (atLine)
+        m_lines[line].sides.push_back(std::move(*atLine));
+      else
         warn("Invalid cut result!");
-        continue;
-      }
-      CutLinePair& kept = m_lines[line].sides[side];
-      kept = {keepIfComplete(std::move(parts->before)), keepIfComplete(std::move(parts->after))};
-      if (line == 0 && kept.before)
-        m_lowestCutElevation = std::min(m_lowestCutElevation, kept.before->second->last()->getEnd(1).z);
     }
   }
 }
 
+StairsRunCutLines::StairsRunCutLines(const StairsRunAndLanding& whole, double cutHeight)
+    : m_isBehind(whole.getTopElevation() > cutHeight - almostZero) {
+  const auto addSide = [&](const CurveLoop* plan, const CurveLoop* spatial) {
+    if (!plan || !spatial) return;
+    CurveLoopPair side(plan->copy(), spatial->copy());
+    if (side.hasLength()) m_lines[0].sides.emplace_back(std::move(side), 0, 0.);
+  };
+  if (const auto* run = as<StairsRun>(&whole)) {
+    addSide(run->getLeftBoundary2D(), run->getLeftBoundary3D());
+    addSide(run->getRightBoundary2D(), run->getRightBoundary3D());
+  } else if (const auto* landing = as<StairsLanding>(&whole); landing && landing->getBoundaryCurvesRef()) {
+    Owner<CurveLoop> outline =
+        StairsGRepUtils::copyCurveLoopAtElevation(*landing->getBoundaryCurvesRef(), landing->getBaseElevation());
+    StairsGRepUtils::makeCounterClockwise(*outline, -zAxis);
+    addSide(outline.get(), outline.get());
+  }
+}
+
 StairsRunCutLines::StairsRunCutLines(Owner<CurveLoop> fullCutLines, Owner<CurveLoop> runAndCutLines,
-                                     Owner<CurveLoop> mark, std::array<CutLinePair, 2> sides, double maxRailOffset,
-                                     double runBottom, double runTop)
-    : m_runBottom(runBottom),
-      m_runTop(runTop),
-      m_lowestCutElevation(0),
-      m_maxRailOffset(correctRailOffset(maxRailOffset)) {
+                                     Owner<CurveLoop> mark, std::vector<SideAtCutLine> sides) {
   if (!hasCutCurves(fullCutLines.get()) || !hasCutCurves(runAndCutLines.get())) {
     warn(hasCutCurves(fullCutLines.get()) ? "Invalid argument : oRunAndCutLines."
                                           : "Invalid argument : oFullCutLines.");
@@ -90,26 +81,25 @@ StairsRunCutLines::StairsRunCutLines(Owner<CurveLoop> fullCutLines, Owner<CurveL
 }
 
 // A mark that is drawn beyond the run serves as it is. Any other gets side lines, square on the boundaries.
-StairsRunCutLines::Line StairsRunCutLines::extendCutLines(
-    const CurveLoop& cutLine, const CurveLoop* drawn,
-    const std::array<const CurveLoopPair*, 2>& outerBoundaries) const {
+StairsRunCutLines::Line StairsRunCutLines::extendCutLines(const CurveLoop& cutLine, const CurveLoop* drawn,
+                                                          const std::array<const CurveLoopPair*, 2>& outerBoundaries,
+                                                          double maxRailOffset) {
   const auto span = [](const CurveLoop& loop) { return vecDist(loop.first()->getEnd(0), loop.last()->getEnd(1)); };
   const bool reachesOut = hasCutCurves(drawn) && span(*drawn) > span(cutLine);
   Owner<CurveLoop> across = (reachesOut ? *drawn : cutLine).copy();
-  Owner<CurveLoop> left = computeSideCut(cutLine, *outerBoundaries[0]),
-                   right = computeSideCut(cutLine, *outerBoundaries[1]);
+  const std::optional<SideAtCutLine> left = SideAtCutLine::create(cutLine, *outerBoundaries[0]),
+                                     right = SideAtCutLine::create(cutLine, *outerBoundaries[1]);
   if (!left || !right) {
     warn("Invalid rail cut line with run.");
     return {across->copy(), across->copy(), std::move(across), {}};
   }
-  if (vecDot(across->last()->getEnd(1) - across->first()->getEnd(0),
-             left->last()->getEnd(1) - right->last()->getEnd(1)) < 0)
+  if (vecDot(across->last()->getEnd(1) - across->first()->getEnd(0), left->getMark() - right->getMark()) < 0)
     across->flip();
   if (reachesOut) return {across->copy(), across->copy(), std::move(across), {}};
   Owner<CurveLoop> mark = across->copy();
 
-  const auto toRight = [&](const CurveLoop& side) {
-    return asUnitOrZero(vecCross(side.last()->unitTangent(1, true), zAxis)) * m_maxRailOffset;
+  const auto toRight = [&](const SideAtCutLine& side) {
+    return vecCross(side.getUpwardsAtMark(), zAxis) * maxRailOffset;
   };
   const auto [start, end] = StairsGRepUtils::getCurveLoopEndXYZs(*across);
   across->prepend(makeOwner<GLine>(start + toRight(*right), start));
@@ -119,35 +109,30 @@ StairsRunCutLines::Line StairsRunCutLines::extendCutLines(
   return line;
 }
 
-// Other flights and landings lie over the run or under it. The last tread may lie level with the landing, which begins
-// where no rail of the run stands any more.
-bool StairsRunCutLines::liesBehind(const XYZ& point, const PlaceAtCutLine& place) const {
-  if (point.z < m_runBottom + vertexTolerance) return false;
-  if (place.distance < m_maxRailOffset && place.climb < PlaceAtCutLine::riseBeforeCorner) return place.isBehind;
-  const double overTop = point.z - m_runTop;
-  const bool isOnLanding = overTop > -vertexTolerance && place.isOutside && place.distance > m_maxRailOffset;
-  return overTop > vertexTolerance || isOnLanding || place.isBehind;
+bool isDoubleMark(const OwnerArr<StairsRunCutLines>& parts) {
+  return std::ranges::any_of(parts, [](const auto& part) { return part->isDouble(); });
 }
 
-PlaceOnRun StairsRunCutLines::findPlace(const OwnerArr<StairsRunCutLines>& runs, const XYZ& point) {
-  PlaceOnRun nearest;
-  for (const Owner<StairsRunCutLines>& run : runs)
-    for (const int line : {0, 1}) {
-      const Line& cut = run->getLine(line);
-      const PlaceAtCutLine place = cut.mark ? findPlaceAtCutLine(point, cut.sides, *cut.mark) : PlaceAtCutLine();
-      if (line == 0 && !place.isNearerThan(nearest.place)) break;
-      if (line == 0) nearest.place = place;
-      nearest.run = run.get();
-      nearest.isBehindLine[line] = run->liesBehind(point, place);
-      nearest.markOnSide[line] = place.mark;
-    }
-  return nearest;
+const StairsRunCutLines* StairsRunCutLines::findPart(const OwnerArr<StairsRunCutLines>& parts, const XYZ& point,
+                                                     const StairsRunCutLines* usual) {
+  PlaceAtCutLine nearest, onUsual;
+  const StairsRunCutLines* found = nullptr;
+  for (const Owner<StairsRunCutLines>& part : parts) {
+    const PlaceAtCutLine place = findPlaceAtCutLine(point, part->m_lines[0].sides, *part->m_lines[0].mark);
+    if (part.get() == usual) onUsual = place;
+    if (found && !place.isNearerThan(nearest)) continue;
+    nearest = place;
+    found = part.get();
+  }
+  return usual && onUsual.measure() < nearest.measure() + drawingTolerance ? usual : found;
 }
 
-std::array<Owner<CurveLoopPair>, 2> StairsRunCutLines::cutRailCurve(const CurveLoopPair& rail) const {
-  std::array<Owner<CurveLoopPair>, 2> parts;
-  for (const int line : {0, 1})
-    if (std::optional<RailCut> cut = cutRailCurvesByCutLine(*getLine(line).extended, rail))
-      parts[line] = keepIfComplete(std::move(line ? cut->parts.after : cut->parts.before));
-  return parts;
+bool StairsRunCutLines::hasBehind(const XYZ& point, int line) const {
+  const Line& cut = getLine(line);
+  return m_isBehind ? *m_isBehind : findPlaceAtCutLine(point, cut.sides, *cut.mark).isBehind;
+}
+
+bool StairsRunCutLines::hasOnLine(const XYZ& point, int line) const {
+  const Line& cut = getLine(line);
+  return cut.extended && measureToCutLine(point, *cut.extended) < drawingTolerance;
 }

@@ -28,25 +28,20 @@ Err KBZ_StairsRailingHostHelper::getCuttingParams(const DBViewPlan& view, const 
                                  .baseElevation = getHostBaseElevation(),
                                  .cutHeight = marks->getCutHeight() - offset};
   };
-  const RailingCutLevelParams cut = makeSide(marks->getCutInstanceTag());
+  RailingCutLevelParams cut = makeSide(marks->getCutInstanceTag());
   params->elevationOffset = cut.elevationOffset;
-  double lowestCut = cut.cutHeight, highestCut = cut.cutHeight;
-
   if (condition != CutCondition::WhollyBelow) {
-    RailingCutLevelParams& bottom = params->bottom.emplace(makeSide(marks->getCutInstanceTag()));
-    for (const auto& [runId, mark] : marks->getCutMarkInfos()) {
-      const auto* run = stairs->getOther<StairsRun>(runId);
-      if (!run) return warnAnd("Invalid stairs run element.");
-      bottom.cutLoops.append(makeOwner<StairsRunCutLines>(*run, mark, maxRailOffset));
-      lowestCut = std::min(lowestCut, bottom.cutLoops.back()->getLowestCutElevation());
-      highestCut = std::max(highestCut, bottom.cutLoops.back()->getLowestCutElevation());
+    RailingCutLevelParams& bottom = params->bottom.emplace(std::move(cut));
+    for (const ElementId id : stairs->getStairsRunsAndLandings()) {
+      const auto* component = stairs->getOther<StairsRunAndLanding>(id);
+      if (!component) return warnAnd("Invalid run or landing.");
+      const StairsCutMarkInfo* mark = marks->findCutMarkInfo(id);
+      bottom.cutLoops.append(
+          mark ? makeOwner<StairsRunCutLines>(static_cast<const StairsRun&>(*component), *mark, maxRailOffset)
+               : makeOwner<StairsRunCutLines>(*component, bottom.cutHeight));
     }
-    bottom.railHeight = lowestCut;
   }
-  if (condition != CutCondition::Cut) {
-    RailingCutLevelParams& top =
-        params->top.emplace(makeSide(marks->getTagOfInstanceBeneath().value_or(marks->getCutInstanceTag())));
-    top.railHeight = highestCut;
-  }
+  if (condition != CutCondition::Cut)
+    params->top.emplace(makeSide(marks->getTagOfInstanceBeneath().value_or(marks->getCutInstanceTag())));
   return ErrCode::ok;
 }

@@ -78,11 +78,8 @@ Owner<GGroup> StairsGRepGenerator::generateRunOutlineFillGRep() const {
   for (const RunGeomInfo* run : m_stairs->getRunGeomInfos()) {
     const Face* face = run->getOutlineFace();
     if (!face) continue;
-    CutFace cut;
-    if (const CutMarkRunBoundaryIntersectionInfo* cutRun = findCutMarkIntersectionInfo(run->getElementId()))
-      cut = [=](std::size_t) { return cutRun->cutGeometry(*face); };
     forEachDrawnInstance(*result, *run, [&](GGroup& group, int instance) {
-      group.attachSubNode(copyFacesBelowCut({face}, run->getTopElevation(), instance, cut));
+      group.attachSubNode(copyFacesBelowCut({face}, run->getTopElevation(), instance, getFaceCutOf(*run)));
     });
   }
   return result;

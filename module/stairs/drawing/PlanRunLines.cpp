@@ -84,12 +84,10 @@ bool StairsGRepGenerator::isRunLineDrawn(const RunGeomInfo& run, RunLines kind, 
          !mergesWithFloor(m_stairs->getStairsElement(), run, *line);
 }
 
-std::optional<CutPieces<CurveLoop>> StairsGRepGenerator::divideRunLine(const RunGeomInfo& run, RunLines kind, int index,
-                                                                       const CurveLoop& line, int instance) const {
-  using Lines = CutMarkRunBoundaryIntersectionInfo::Lines;
+std::optional<CutPieces<CurveLoop>> StairsGRepGenerator::divideRunLine(const RunGeomInfo& run, const CurveLoop& line,
+                                                                       int instance) const {
   if (const CutMarkRunBoundaryIntersectionInfo* cutRun = findCutMarkIntersectionInfo(run.getElementId()))
-    return asSeenOn(
-        instance, cutRun->cutCurveLoopIntoArr(kind == RunLines::Risers ? Lines::Risers : Lines::Nosings, index, line));
+    return asSeenOn(instance, cutRun->cutCurveLoopIntoArr(line));
   CutPieces<CurveLoop> pieces;
   (isBelowCutLine(run.getTopElevation(), instance) ? pieces.before : pieces.after).append(line.copy());
   return pieces;
@@ -98,13 +96,13 @@ std::optional<CutPieces<CurveLoop>> StairsGRepGenerator::divideRunLine(const Run
 void StairsGRepGenerator::addRunLine(const RunGeomInfo& run, RunLines kind, const Arr<const CurveLoop*>& lines,
                                      int index, int instance, const CategoryPair& categories, GGroup& group) const {
   const CurveLoop& line = *lines[static_cast<std::size_t>(index)];
-  std::optional<CutPieces<CurveLoop>> pieces = divideRunLine(run, kind, index, line, instance);
+  std::optional<CutPieces<CurveLoop>> pieces = divideRunLine(run, line, instance);
   if (!pieces) return;
 
   // Supports that are shown close the ends of the run themselves.
   const CategoryPair& supports = StairsCategory::supports;
   if (kind == RunLines::Ends && (isHidden(supports.below) || isHidden(supports.above))) {
-    auto extended = divideRunLine(run, kind, index, *extendToOuterBoundaries(line, run, index > 0), instance);
+    auto extended = divideRunLine(run, *extendToOuterBoundaries(line, run, index > 0), instance);
     if (!extended) return;
     if (isHidden(supports.below)) pieces->before = std::move(extended->before);
     if (isHidden(supports.above)) pieces->after = std::move(extended->after);

@@ -63,10 +63,9 @@ Owner<GGroup> StairsGRepGenerator::generateSupportFacesGRep() const {
   if (isHidden(StairsCategory::supports.below)) return nullptr;
   return forEachDrawnSupport([&](GGroup& group, int instance, const SupportGeomInfo& support, double hostTop,
                                  const CutMarkRunBoundaryIntersectionInfo* cutRun) {
-    const Arr<const Face*> faces = support.getUpwardFaces();
     CutFace cut;
-    if (cutRun) cut = [&](std::size_t i) { return cutRun->splitGeometryByCutLines(support.getElementId(), *faces[i]); };
-    Owner<Geometry> tops = copyFacesBelowCut(faces, hostTop, instance, cut);
+    if (cutRun) cut = [&](const Face& top) { return cutRun->splitGeometryByCutLines(support.getElementId(), top); };
+    Owner<Geometry> tops = copyFacesBelowCut(support.getUpwardFaces(), hostTop, instance, cut);
     if (tops->geomIsEmpty()) return;
     addSurfacePattern(support, *tops);
     group.attachSubNode(std::move(tops));

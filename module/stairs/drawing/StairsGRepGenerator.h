@@ -65,7 +65,7 @@ class StairsGRepGenerator : public StairsGRepGeneratorBase {
     Owner<CutMarkRunBoundaryIntersectionInfo> intersections;
   };
   using FillInstance = std::function<void(GGroup& group, int instance)>;
-  using CutFace = std::function<std::optional<CutPieces<Face>>(std::size_t index)>;
+  using CutFace = std::function<std::optional<CutPieces<Face>>(const Face& face)>;
   enum class RunLines { Nosings, Risers, Ends };
 
   // -- StairsCutState.cpp
@@ -90,6 +90,7 @@ class StairsGRepGenerator : public StairsGRepGeneratorBase {
     if (parts && instance < m_cutInstance) swapBelowAndAbove(*parts);
     return parts;
   }
+  CutFace getFaceCutOf(const RunGeomInfo& run) const;  // null for a run that is not cut
   // Of a component that reaches up to that elevation. With a cut, it divides each face.
   Owner<Geometry> copyFacesBelowCut(const Arr<const Face*>& faces, double elevation, int instance,
                                     const CutFace& cut = {}) const;
@@ -103,8 +104,7 @@ class StairsGRepGenerator : public StairsGRepGeneratorBase {
   // -- PlanRunLines.cpp
   Owner<GGroup> generateRunLinesGRep(RunLines kind) const;
   bool isRunLineDrawn(const RunGeomInfo& run, RunLines kind, const Arr<const CurveLoop*>& lines, int index) const;
-  std::optional<CutPieces<CurveLoop>> divideRunLine(const RunGeomInfo& run, RunLines kind, int index,
-                                                    const CurveLoop& line, int instance) const;
+  std::optional<CutPieces<CurveLoop>> divideRunLine(const RunGeomInfo& run, const CurveLoop& line, int instance) const;
   void addRunLine(const RunGeomInfo& run, RunLines kind, const Arr<const CurveLoop*>& lines, int index, int instance,
                   const CategoryPair& categories, GGroup& group) const;
   void addCutCurveLoopsToGroup(const CurveLoop& whole, const CutPieces<CurveLoop>& pieces,

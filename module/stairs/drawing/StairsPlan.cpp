@@ -97,12 +97,17 @@ void StairsGRepGenerator::addCurveLoopPairToGRep(const CutLinePair& parts, const
   }
 }
 
+StairsGRepGenerator::CutFace StairsGRepGenerator::getFaceCutOf(const RunGeomInfo& run) const {
+  const CutMarkRunBoundaryIntersectionInfo* cutRun = findCutMarkIntersectionInfo(run.getElementId());
+  return cutRun ? CutFace([cutRun](const Face& face) { return cutRun->cutGeometry(face); }) : nullptr;
+}
+
 Owner<Geometry> StairsGRepGenerator::copyFacesBelowCut(const Arr<const Face*>& faces, double elevation, int instance,
                                                        const CutFace& cut) const {
   auto geometry = makeOwner<Geometry>();
   if (!cut && isBelowCutLine(elevation, instance)) copyFacesToGeometry(faces, *geometry);
-  for (std::size_t i = 0; cut && i < faces.size(); ++i)
-    if (const std::optional<CutPieces<Face>> pieces = asSeenOn(instance, cut(i)))
+  for (const Face* face : faces)
+    if (const auto pieces = cut && face ? asSeenOn(instance, cut(*face)) : std::nullopt)
       for (const Owner<Face>& piece : pieces->before) copyFaceToGeometry(piece.get(), *geometry);
   return geometry;
 }
@@ -112,12 +117,8 @@ Owner<Geometry> StairsGRepGenerator::copyFacesBelowCut(const Arr<const Face*>& f
 Owner<GGroup> StairsGRepGenerator::generateTreadFacesGRep() const {
   if (areStairsLinesHidden()) return nullptr;
   Owner<GGroup> result = makeGroup();
-  for (const RunGeomInfo* run : m_stairs->getRunGeomInfos()) {
-    CutFace cut;
-    if (const CutMarkRunBoundaryIntersectionInfo* cutRun = findCutMarkIntersectionInfo(run->getElementId()))
-      cut = [cutRun](std::size_t tread) { return cutRun->splitComponentGeometryByCutLines(static_cast<int>(tread)); };
-    addWalkingSurfaces(*result, *run, run->getTreadTopFaces(), run->getTopElevation(), cut);
-  }
+  for (const RunGeomInfo* run : m_stairs->getRunGeomInfos())
+    addWalkingSurfaces(*result, *run, run->getTreadTopFaces(), run->getTopElevation(), getFaceCutOf(*run));
   for (const LandingGeomInfo* landing : m_stairs->getLandingGeomInfos())
     addWalkingSurfaces(*result, *landing, {landing->getTopFace()}, landing->getBaseElevation(), {});
   return result;

@@ -14,8 +14,8 @@ struct Place {
 };
 
 void expectPlaces(const std::vector<CurveLoopPair>& sides, const CurveLoop& line, const std::vector<Place>& places) {
-  std::vector<CutLinePair> cut;
-  for (const CurveLoopPair& side : sides) cut.push_back(cutCurveLoopByCutLine(line, side).value());
+  std::vector<SideAtCutLine> cut;
+  for (const CurveLoopPair& side : sides) cut.push_back(SideAtCutLine::create(line, side).value());
   for (const Place& place : places)
     EXPECT_EQ(findPlaceAtCutLine(place.point, cut, line).isBehind, place.isBehind) << place.where;
 }

@@ -95,13 +95,18 @@ TEST_F(RailingViewsTest, PlansOfAUShapeBreakWithTheStairsAndChangeNothing) {
   EXPECT_EQ(storedForm(document), before);
 }
 
-// The rotation angle of the mark.
-class BalustersAtAMark : public RailingViewsTest, public testing::WithParamInterface<double> {};
+// The rotation angle of the mark, and how high above the steps the balusters begin.
+class BalustersAtAMark : public RailingViewsTest, public testing::WithParamInterface<std::pair<double, double>> {};
 
 TEST_P(BalustersAtAMark, BalustersStandBeforeTheMark) {
   addUShape();
-  edit([&] { document.get<CutMarkType>(type().getCutMarkTypeId())->setRotationAngle(GetParam()); });
+  const auto [angle, baseOffset] = GetParam();
+  edit([&] { document.get<CutMarkType>(type().getCutMarkTypeId())->setRotationAngle(angle); });
   finish();
+  edit([&] {
+    auto* railings = document.get<BaseRailingAttr>(railing(0).getBaseRailingAttr()->getId());
+    railings->getBalusterPattern()->getBalusterForWrite(0)->setBaseOffset(baseOffset);
+  });
   for (const double cutHeight : {1.7, 3.2, 4.3, 4.7, 5.2, 5.7, 7.2, 8.9}) {
     setCutHeight(*plan, cutHeight);
     const CurveLoop& mark =
@@ -112,14 +117,16 @@ TEST_P(BalustersAtAMark, BalustersStandBeforeTheMark) {
       const std::vector<PlacedGeometry> drawn = collectGeometries(*graphics);
       for (const Baluster& bar : balustersOf(railing(i))) {
         const bool isOnCutRun = bar.foot.x < 9 && (bar.foot.y < 2) == (right.y + left.y < 4);
-        const bool isBefore = isOnCutRun ? vecCross2d(left - right, bar.foot - right) > 0 : bar.foot.z < cutHeight;
+        const bool isBefore = isOnCutRun ? vecCross2d(left - right, bar.foot - right) > 0 : cutHeight > 5;
         const auto isBar = [&](const PlacedGeometry& body) { return vecDist(body.placement.origin, bar.foot) < 1e-3; };
         EXPECT_EQ(std::ranges::any_of(drawn, isBar), isBefore) << show(bar.foot) << " cut at " << cutHeight;
       }
     }
   }
 }
-INSTANTIATE_TEST_SUITE_P(Angles, BalustersAtAMark, testing::Values(25 * pi / 180, pi / 3));
+INSTANTIATE_TEST_SUITE_P(, BalustersAtAMark,
+                         testing::Values(std::pair(25 * pi / 180, 0), std::pair(pi / 3, 0), std::pair(pi / 3, 1.5),
+                                         std::pair(pi / 3, 2.7)));
 
 TEST_F(RailingViewsTest, PlansOfASpiralBreakWithTheStairs) {
   addSpiral(5, 2);
