@@ -30,6 +30,7 @@ struct PathLink {
   Owner<GCurve> curve;
   std::optional<RailingCurveOverrides> overrides;
   std::optional<RailingPathCurveJoinOption::Enum> joinToNext;
+  HeightLine heights;  // on a stairs
 };
 using PathLinks = Arr<PathLink>;
 
@@ -53,6 +54,12 @@ PathLinks readPathLinks(const BaseRailing& railing) {
   return links;
 }
 
+Arr<const GCurve*> getCurves(const PathLinks& links) {
+  Arr<const GCurve*> curves;
+  for (const PathLink& link : links) curves.append(link.curve.get());
+  return curves;
+}
+
 CurveLoop makeLoopOfLinks(std::span<const PathLink> links) {
   CurveLoop loop;
   for (const PathLink& link : links) loop.appendCopy(*link.curve);
@@ -61,6 +68,11 @@ CurveLoop makeLoopOfLinks(std::span<const PathLink> links) {
 
 // -- Where to cut
 
+struct PathPick {
+  int link;
+  double param;  // of its curve, which may go round more than once
+};
+
 int findNearestLink(const PathLinks& links, const XYZ& point) {
   const auto distance = [&](const PathLink& link) { return link.curve->closestPoint(point, false).distance; };
   return links.empty() ? -1 : static_cast<int>(std::ranges::min_element(links, {}, distance) - links.begin());
@@ -68,10 +80,10 @@ int findNearestLink(const PathLinks& links, const XYZ& point) {
 
 // Of those that pass the point in plan the nearest one below it on any storey, for a path may lie over itself. From
 // higher than a rail the point is meant in plan, and one beside it does not count.
-int findSweepSegmentIndexAtPoint(const BaseRailing& railing, const XYZ& point) {
+std::optional<PathPick> findPickOnSweepPath(const BaseRailing& railing, const XYZ& point) {
   constexpr double reach = 1, height = 4;  // feet; farther from the path than any rail
   struct Passing {
-    int segment;
+    PathPick pick;
     double aside, distance;
   };
   std::vector<Passing> passing;
@@ -84,19 +96,25 @@ int findSweepSegmentIndexAtPoint(const BaseRailing& railing, const XYZ& point) {
       const GCurve& flat = *piece->getBoundedFlatCurve();
       const double aside = flat.closestPoint(atHeight(point, flat.getEnd(0).z), false).distance;
       nearest = std::min(nearest, aside);
+      const GCurve& lifted = *piece->getProjected3dCurve();
       for (const XYZ& seen : points)
-        if (const CurveNearest below = piece->getProjected3dCurve()->closestPoint(seen, false); below.point.z < seen.z)
-          passing.push_back({i, aside, below.distance});
+        if (const CurveNearest below = lifted.closestPoint(seen, false); below.point.z < seen.z)
+          passing.push_back({{i, flat.rawParam(lifted.normalisedParam(below.param))}, aside, below.distance});
     }
   const auto isUnderRail = [&](const Passing& each) { return each.aside <= nearest + reach && each.distance < height; };
   const double farthest = nearest + (std::ranges::any_of(passing, isUnderRail) ? reach : vertexTolerance);
   std::erase_if(passing, [&](const Passing& each) { return each.aside > farthest; });
-  return passing.empty() ? -1 : std::ranges::min(passing, {}, &Passing::distance).segment;
+  return passing.empty() ? std::nullopt : std::optional(std::ranges::min(passing, {}, &Passing::distance).pick);
 }
 
-int findLinkAtPick(const BaseRailing& railing, const PathLinks& links, const XYZ& point) {
-  const int index = railing.railingHasHost() ? findSweepSegmentIndexAtPoint(railing, point) : -1;
-  return links.isValidIndex(index) ? index : findNearestLink(links, point);
+PathPick findPick(const BaseRailing& railing, const PathLinks& links, const XYZ& point) {
+  const auto onPath = railing.railingHasHost() ? findPickOnSweepPath(railing, point) : std::nullopt;
+  const int link = onPath && links.isValidIndex(onPath->link) ? onPath->link : findNearestLink(links, point);
+  const GCurve& curve = *links[link].curve;
+  double param = curve.closestPoint(point, false).param, turn = 0;
+  if (onPath && link == onPath->link && curve.isParamCyclic(&turn))
+    param += turn * std::round((onPath->param - param) / turn);
+  return {link, param};
 }
 
 bool areParallelLines(const PathLink& a, const PathLink& b) {
@@ -104,27 +122,23 @@ bool areParallelLines(const PathLink& a, const PathLink& b) {
   return first && second && findDrawnSense(*first, *second);
 }
 
-void cutLinkInTwo(PathLinks& links, int index, const XYZ& point) {
+void cutLinkInTwo(PathLinks& links, int index, double param) {
   PathLink& link = links[index];
-  const double param = link.curve->closestPoint(point, false).param;
-  PathLink rest{link.element, link.curve->copy(), link.overrides, std::exchange(link.joinToNext, std::nullopt)};
+  PathLink rest{link.element, link.curve->copy(), link.overrides, std::exchange(link.joinToNext, std::nullopt),
+                link.heights};
   link.curve->setEndParam(1, param);
   rest.curve->setEndParam(0, param);
   links.insertAt(static_cast<std::size_t>(index) + 1, std::move(rest));
 }
 
-struct PathPick {
-  int link;
-  XYZ point;
-};
-
 // Makes a joint at the pick, or finds the nearest one. Answers the number of links before it.
 int cutLinksAtPick(PathLinks& links, const PathPick& pick, double tolerance) {
-  const auto& [picked, point] = pick;
+  const auto& [picked, param] = pick;
+  const XYZ point = links[picked].curve->evaluate(param);
   for (int index : {picked, picked - 1, picked + 1}) {
     if (!links.isValidIndex(index) || (index != picked && !areParallelLines(links[index], links[picked]))) continue;
     if (!links[index].element->canSplitCurveElem(point, tolerance)) continue;
-    cutLinkInTwo(links, index, point);
+    cutLinkInTwo(links, index, index == picked ? param : links[index].curve->closestPoint(point, false).param);
     return index + 1;
   }
   const GCurve& curve = *links[picked].curve;
@@ -152,17 +166,13 @@ bool isGapOnOtherSide(const PathLinks& links, const SplitOfLinks& split) {
 
 std::optional<SplitOfLinks> cutLinks(const BaseRailing& railing, PathLinks& links, const SplitRequest& request) {
   const double tolerance = std::max(request.tolerance, shortestSplitPiece);
-  const auto toPick = [&](const XYZ& point) { return PathPick{findLinkAtPick(railing, links, point), point}; };
-  PathPick first = toPick(request.point);
+  PathPick first = findPick(railing, links, request.point);
   SplitOfLinks split;
   if (!request.secondPoint) {
     split.gapStart = split.gapEnd = cutLinksAtPick(links, first, tolerance);
   } else {
-    PathPick last = toPick(*request.secondPoint);
-    const auto placeOf = [&](const PathPick& pick) {
-      return std::pair(pick.link, links[pick.link].curve->closestPoint(pick.point, false).param);
-    };
-    if (placeOf(last) < placeOf(first)) std::swap(first, last);
+    PathPick last = findPick(railing, links, *request.secondPoint);
+    if (std::tie(last.link, last.param) < std::tie(first.link, first.param)) std::swap(first, last);
     // From behind, for a cut moves the links after it.
     split.gapEnd = cutLinksAtPick(links, last, tolerance) - links.count();
     split.gapStart = cutLinksAtPick(links, first, tolerance);
@@ -176,20 +186,31 @@ std::optional<SplitOfLinks> cutLinks(const BaseRailing& railing, PathLinks& link
 
 // -- The two railings
 
-// Where a piece stands.
-struct Footing {
-  ElementId hostId;
-  std::optional<double> risersBelow;
-};
+const StairsElement* findStairsUnder(const BaseRailing& railing) {
+  return railing.is9XRailing() ? railing.getHostingStairsElement() : nullptr;
+}
+
+void noteHeights(const BaseRailing& railing, PathLinks& links) {
+  const StairsElement* stairs = findStairsUnder(railing);
+  if (!stairs) return;
+  const Arr<const GCurve*> curves = getCurves(links);
+  for (int i = 0; SketchOnStairs::Footing & footing :
+                  SketchOnStairs(*stairs).place(curves, SketchOnStairs::Stand::of(railing, curves)))
+    links[i++].heights = std::move(footing.heights);
+}
 
 // On a stairs each piece stands on the run or landing where it begins, and the second one, where it goes on beside the
 // stairs, on the one that it comes from.
-std::array<Footing, 2> findFootingOfPieces(const BaseRailing& railing, const CurveLoop& whole, int startOfSecond) {
-  std::array<Footing, 2> pieces{{{railing.getHostId()}, {railing.getHostId()}}};
-  const StairsElement* stairs = railing.is9XRailing() ? railing.getHostingStairsElement() : nullptr;
+std::array<SketchOnStairs::Stand, 2> findStandOfPieces(const BaseRailing& railing, const PathLinks& links,
+                                                       int startOfSecond) {
+  const SketchOnStairs::Stand whole{railing.getHostId()};
+  std::array pieces{whole, whole};
+  const StairsElement* stairs = findStairsUnder(railing);
   if (!stairs) return pieces;
   SketchOnStairs sketch(*stairs);
-  const auto footings = sketch.place(pointersTo(whole.getCurveArray()), railing.getHostId(), railing.getRisersBelow());
+  SketchOnStairs::Stand stand{railing.getHostId(), railing.getRisersBelow()};
+  for (const PathLink& link : links) stand.heightsNearby.push_back(link.heights);
+  const auto footings = sketch.place(getCurves(links), stand);
   const auto first = std::span(footings).first(static_cast<std::size_t>(startOfSecond)),
              second = std::span(footings).subspan(first.size());
   pieces[0].risersBelow = sketch.countRisersBelow(first);
@@ -201,14 +222,15 @@ std::array<Footing, 2> findFootingOfPieces(const BaseRailing& railing, const Cur
   };
   const Arr<ElementId> before = listComponents(first), after = listComponents(second);
   if (railing.isHostedByStairsInMultistoryStairs() || (before.empty() && after.empty())) return pieces;
-  pieces[0].hostId = before.empty() ? after.front() : before.front();
-  pieces[1].hostId = after.empty() ? before.back() : after.front();
+  pieces[0].host = before.empty() ? after.front() : before.front();
+  pieces[1].host = after.empty() ? before.back() : after.front();
   return pieces;
 }
 
-void giveLinksTo(BaseRailing& railing, std::span<const PathLink> links, const Footing& footing, const Arr<int>& keys) {
-  railing.setHostId(footing.hostId);
-  railing.setRisersBelow(footing.risersBelow);
+void giveLinksTo(BaseRailing& railing, std::span<const PathLink> links, const SketchOnStairs::Stand& stand,
+                 const Arr<int>& keys) {
+  railing.setHostId(stand.host);
+  railing.setRisersBelow(stand.risersBelow);
   railing.setStairsSubelementKeys(keys);
   const CurveLoop loop = makeLoopOfLinks(links);
   railing.setPathInternal(&loop);  // dimensions die with the old curves
@@ -232,7 +254,7 @@ ElementId findSketchCurveAtPick(const BaseRailing& railing, const XYZ& point, bo
   const PathLinks links = readPathLinks(railing);
   if (links.empty()) return invalidElementId;
   // From the height of a rail, the next flight may be nearer than the path below.
-  return links[liesOnRail ? findNearestLink(links, point) : findLinkAtPick(railing, links, point)].element->getId();
+  return links[liesOnRail ? findNearestLink(links, point) : findPick(railing, links, point).link].element->getId();
 }
 
 Err splitRailingElem(BaseRailing& railing, const SplitRequest& request, ElementId* newId) {
@@ -242,6 +264,7 @@ Err splitRailingElem(BaseRailing& railing, const SplitRequest& request, ElementI
     return ErrCode::failed;
   }
   PathLinks links = readPathLinks(railing);
+  noteHeights(railing, links);
   const bool isSplittable = !links.empty() && links.front().curve->isBound();
   const std::optional<SplitOfLinks> split = isSplittable ? cutLinks(railing, links, request) : std::nullopt;
   if (!split) return warnAnd("Split was not successfull", ErrCode::badArgument);
@@ -253,7 +276,7 @@ Err splitRailingElem(BaseRailing& railing, const SplitRequest& request, ElementI
     return warnAnd("Left CurveLoop is not valid", ErrCode::badArgument);
   if (!BaseRailing::examineCurveLoop(&second, false))
     return warnAnd("Right CurveLoop is not valid", ErrCode::badArgument);
-  const auto footings = findFootingOfPieces(railing, makeLoopOfLinks(links), split->gapEnd);
+  const auto stands = findStandOfPieces(railing, links, split->gapEnd);
   const Arr<int> keys = railing.getStairsSubelementKeys();
 
   const RailEditsInPlace railEdits(railing);
@@ -262,8 +285,8 @@ Err splitRailingElem(BaseRailing& railing, const SplitRequest& request, ElementI
   railing.unregisterRailing();
   BaseRailing* copy = railing.getBaseRailingCopy();
   if (!copy) return warnAnd("New railing was not created");
-  giveLinksTo(railing, before, footings[0], keys);
-  giveLinksTo(*copy, after, footings[1], keys);
+  giveLinksTo(railing, before, stands[0], keys);
+  giveLinksTo(*copy, after, stands[1], keys);
   const ElementId copyId = copy->getId();
   if (const Err err = railEdits.giveTo(*railing.getDocument(), {railing.getId(), copyId})) return err;
   assignOutput(newId, copyId);

@@ -190,8 +190,9 @@ Err KBZ_StairsRailingHostHelper::layOnStairs(const CurveLoop& sketch, const Rail
   Arr<const GCurve*> curves;
   for (const Owner<GCurve>& curve : sketch.getCurveArray())
     curve ? curves.append(curve.get()) : warn("Where is the curve?");
-  for (int i = 0; const SketchOnStairs::Footing& footing :
-                  SketchOnStairs(*getStairsElement()).place(curves, host.getHost()->getId(), host.getRisersBelow())) {
+  const SketchOnStairs::Stand stand = host.getRailing() ? SketchOnStairs::Stand::of(*host.getRailing(), curves)
+                                                        : SketchOnStairs::Stand{host.getHost()->getId()};
+  for (int i = 0; const SketchOnStairs::Footing& footing : SketchOnStairs(*getStairsElement()).place(curves, stand)) {
     if (visited && footing.components.empty()) visited->append(invalidElementId);
     if (visited) std::ranges::copy(footing.components, std::back_inserter(*visited));
     if (const Err err = appendLiftedSegment(path, *curves[i], footing.heights, i)) return err;

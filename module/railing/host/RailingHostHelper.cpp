@@ -37,7 +37,7 @@ Owner<RailingHostHelper> RailingHostHelper::create(const Element* host) {
   const auto* railing = as<BaseRailing>(host);
   Owner<RailingHostHelper> helper = FactorySlot::createHelper(railing ? railing->getHost() : host);
   if (!helper) return makeOwner<NullObjectRailingHostHelper>();
-  if (railing) helper->m_risersBelow = railing->getRisersBelow();
+  if (railing) helper->m_railingId = railing->getId();
   return helper;
 }
 
@@ -45,6 +45,9 @@ RailingHostHelper::RailingHostHelper(const Element* host)
     : m_hostId(host ? host->getId() : invalidElementId), m_document(host ? host->getDocument() : nullptr) {}
 
 Element* RailingHostHelper::getHost() const { return m_document ? m_document->getElement(m_hostId) : nullptr; }
+const BaseRailing* RailingHostHelper::getRailing() const {
+  return m_document ? m_document->get<BaseRailing>(m_railingId) : nullptr;
+}
 
 bool RailingHostHelper::isHostInEditMode() const {
   const SketchHelper* helper = getHost() ? getHost()->getSketchHelper() : nullptr;

@@ -33,7 +33,7 @@ class RailingHostHelper {
   explicit RailingHostHelper(const Element* host);
   virtual ~RailingHostHelper() = default;
   Element* getHost() const;
-  std::optional<double> getRisersBelow() const { return m_risersBelow; }  // as the railing knows them
+  const BaseRailing* getRailing() const;  // that asks; null when the helper was made for the host alone
 
   virtual HostType getHostType() const = 0;
   virtual bool isRailingVisible() const { return true; }
@@ -106,9 +106,8 @@ class RailingHostHelper {
   }
 
  private:
-  ElementId m_hostId;
+  ElementId m_hostId, m_railingId;
   ADocument* m_document;
-  std::optional<double> m_risersBelow;
 };
 
 // A stairs or a ramp as a whole.

@@ -8,22 +8,27 @@
 #include "Tarvek/Vectors.h"
 #include "curves/CurveArrays.h"
 #include "curves/DrawnCurves.h"
+#include "railing/element/BaseRailing.h"
 #include "railing/host/SketchOnSides.h"
 #include "stairs/component/StairsComponentElevationData.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/landing/StairsLanding.h"
 
 // A railing has the heights of the run or landing that lies under its sketch, and goes on from there to what begins at
-// the height to which it has come; beside the stairs it is level. Where flights lie above each other several such walks
-// fit the sketch: then the one counts that passes its host, of these the one that lies as high as a piece of a longer
-// railing did, then the one that goes on past the most corners of the sketch, then the one that passes the host
-// earliest along the sketch, and of equal ones the one that leads lowest. So neither a cut in a line nor the direction
-// of the sketch moves it to another flight.
+// the height to which it has come; beside the stairs it is level. One that follows a railing path of the stairs knows
+// from that on which flight each curve lies, and a piece of one how high it lay.
+//
+// Of a drawn sketch several such walks may fit, where flights lie above each other: then the one counts that passes its
+// host, of these the one that goes on past the most corners of the sketch, then the one that passes the host earliest
+// along the sketch, and of equal ones the one that leads lowest. So neither a cut in a line nor the direction of the
+// sketch moves it to another flight.
 //
 // It would be simpler to take the heights of the first component under each curve. But in plan the third flight lies
 // over the first one, and beside a U-shaped stairs without a well both flights lie under each curve.
 
 namespace {
+
+constexpr double stepsToNextFlight = 4;  // it never lies so near above or below
 
 bool isLevel(const HeightKnot& a, const HeightKnot& b) { return std::abs(a.height - b.height) < almostZero; }
 
@@ -178,9 +183,8 @@ bool SketchOnStairs::leadsTo(const Arr<const GCurve*>& curves, const Stretch& fr
   }
   // A joint may be drawn a hair before the riser or behind it, where the slope has left the height of the nosing.
   const double rise = std::abs(level - from.foot[1].value_or(from.line.back().height));
-  constexpr double mostSteps = 4;  // another flight never lies so near below
-  const double stepsBeside =
-      std::min(measureWayBeside(curves, from, to) * std::numbers::sqrt2 / m_stairs.getActualTreadDepth(), mostSteps);
+  const double stepsBeside = std::min(
+      measureWayBeside(curves, from, to) * std::numbers::sqrt2 / m_stairs.getActualTreadDepth(), stepsToNextFlight);
   if (rise < (1 + nosingSlack + stepsBeside) * m_riserHeight) return true;
   const XYZ left = curves[from.curve]->evaluate(from.line.back().param);
   return from.component == to.component && coincideInPlan(left, next.evaluate(start)) &&
@@ -188,7 +192,8 @@ bool SketchOnStairs::leadsTo(const Arr<const GCurve*>& curves, const Stretch& fr
 }
 
 // In the order of the sketch.
-std::vector<SketchOnStairs::Stretch> SketchOnStairs::findAllStretches(const Arr<const GCurve*>& curves) {
+std::vector<SketchOnStairs::Stretch> SketchOnStairs::findAllStretches(const Arr<const GCurve*>& curves,
+                                                                      const std::vector<HeightLine>& nearby) {
   OwnerArr<GCurve> sides;
   for (const Owner<CurveLoop>& path : m_stairs.getStairsRailingPaths())
     for (const Owner<GCurve>& curve : path->getCurveArray())
@@ -199,6 +204,22 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findAllStretches(const Arr<
     for (ElementId id : m_stairs.getStairsRunsAndLandings())
       if (const Component* component = getComponent(id))
         std::ranges::move(findStretches(*component, *curves[i], *wholes[i], i), std::back_inserter(stretches));
+  // Where several flights pass the curve, the one counts that is nearest to the known heights.
+  const auto isOnOtherFlight = [&](const Stretch& stretch) {
+    const double middle = std::midpoint(stretch.line.front().param, stretch.line.back().param);
+    const auto distanceOf = [&](const Stretch& each) {
+      return std::abs(getHeightAt(each.line, middle) - getHeightAt(nearby[each.curve], middle));
+    };
+    return std::ranges::any_of(stretches, [&](const Stretch& other) {
+      return other.curve == stretch.curve && other.line.front().param < middle && middle < other.line.back().param &&
+             distanceOf(other) < distanceOf(stretch) - vertexTolerance;
+    });
+  };
+  std::vector<Stretch> known;
+  if (!nearby.empty()) {
+    std::ranges::copy_if(stretches, std::back_inserter(known), std::not_fn(isOnOtherFlight));
+    stretches = std::move(known);
+  }
   std::ranges::stable_sort(stretches, {}, [](const Stretch& s) { return std::pair(s.curve, s.line.front().param); });
   return stretches;
 }
@@ -219,10 +240,9 @@ bool SketchOnStairs::isCornerBetween(const Arr<const GCurve*>& curves, const Str
   return false;
 }
 
-std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GCurve*>& curves, ElementId hostId,
-                                                              std::optional<double> lowest) {
-  const Component* host = getComponent(hostId);
-  std::vector<Stretch> stretches = findAllStretches(curves);
+std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GCurve*>& curves, const Stand& stand) {
+  const Component* host = getComponent(stand.host);
+  std::vector<Stretch> stretches = findAllStretches(curves, stand.heightsNearby);
   std::vector<Walk> walks;  // the best to each stretch
   std::vector<bool> goesOn(stretches.size());
   const auto runsBack = [&](const Stretch& a, const Stretch& b) {
@@ -271,6 +291,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
     walks.push_back(best.value_or(alone));
   }
 
+  const std::optional<double> lowest = findKnownHeight(stand);
   const auto isBetter = [&](const Walk& walk, const Walk& other) {
     const double nearer = lowest ? std::abs(other.lowest - *lowest) - std::abs(walk.lowest - *lowest) : 0;
     const bool isTold = walk.passesHost == other.passesHost && std::abs(nearer) > drawingTolerance;
@@ -308,12 +329,22 @@ void SketchOnStairs::leadSlopesOut(std::span<Stretch> way, double curveEnd) {
   }
 }
 
-// Of the floor at one end of its host: the one on which the railing is known to lie, else the nearer one.
-double SketchOnStairs::findLevelBeside(const Component* host, const Arr<const GCurve*>& curves,
-                                       std::optional<double> known) const {
+std::optional<double> SketchOnStairs::findKnownHeight(const Stand& stand) const {
+  if (!stand.risersBelow) return {};
+  return m_stairs.getStairsBottomElevation() + *stand.risersBelow * m_riserHeight;
+}
+
+// Of a floor or landing at its host: the one on which the railing is known to lie, else the nearer end.
+double SketchOnStairs::findLevelBeside(const Arr<const GCurve*>& curves, const Stand& stand) {
+  const Component* host = getComponent(stand.host);
   const double bottom = host ? host->element->getMinHeight() : m_stairs.getStairsBottomElevation();
   const double top = host ? host->element->getTopElevation() : m_stairs.getStairsTopElevation();
-  if (known) return std::abs(*known - top) < std::abs(*known - bottom) ? top : bottom;
+  if (const auto known = findKnownHeight(stand)) {
+    std::vector<double> levels{bottom, top};
+    for (ElementId id : host ? ElementIdSet() : m_stairs.getStairsLandings())
+      levels.push_back(m_stairs.getOther<StairsLanding>(id)->getMinHeight());
+    return std::ranges::min(levels, {}, [&](double level) { return std::abs(level - *known); });
+  }
   const Owner<CurveLoop> path = host && !host->element->isLanding() ? host->element->getStairsPath() : nullptr;
   if (!path || path->isEmpty()) return bottom;
   const auto distanceTo = [&](const XYZ& end) {
@@ -331,15 +362,39 @@ double SketchOnStairs::countRisersBelow(std::span<const Footing> curves) const {
   return (lowest.lowest - m_stairs.getStairsBottomElevation()) / m_riserHeight;
 }
 
-std::vector<SketchOnStairs::Footing> SketchOnStairs::place(const Arr<const GCurve*>& curves, ElementId hostId,
-                                                           std::optional<double> risersBelow) {
-  const std::optional<double> known =
-      risersBelow ? std::optional(m_stairs.getStairsBottomElevation() + *risersBelow * m_riserHeight) : std::nullopt;
-  std::vector<Stretch> walk = findWalk(curves, hostId, known);
-  const Component* host = getComponent(hostId);
-  if (host && std::ranges::find(walk, host, &Stretch::component) == walk.end()) walk.clear();
+// A registered railing follows a railing path of the stairs, which has heights, but for its shortest curves.
+SketchOnStairs::Stand SketchOnStairs::Stand::of(const BaseRailing& railing, const Arr<const GCurve*>& curves) {
+  Stand stand{railing.getHostId(), railing.getRisersBelow()};
+  HostBoundary path;
+  if (railing.isRegisteredRailing() && railing.getHostBdryCurves(path)) return stand;
+  for (std::size_t i = path.curves.size(); i-- > 0 && stand.heightsNearby.size() < curves.size();) {
+    const GCurve& curve = *curves[stand.heightsNearby.size()];
+    if (vecLength2d(path.projectedCurves[i]->evaluate(0.5, true) - curve.evaluate(0.5, true)) < 3 * shortCurveTolerance)
+      stand.heightsNearby.push_back(
+          {{curve.getEndParam(0), path.curves[i]->getEnd(0).z}, {curve.getEndParam(1), path.curves[i]->getEnd(1).z}});
+  }
+  if (stand.heightsNearby.size() < curves.size()) stand.heightsNearby.clear();
+  return stand;
+}
+
+// As a piece on the upper floor does that leads round the opening.
+bool SketchOnStairs::isKnownToPassAbove(const std::vector<Stretch>& walk, const Stand& stand, double level) const {
+  const std::optional<double> known = findKnownHeight(stand);
+  if (!known || walk.empty()) return false;
+  double nearest = HUGE_VAL;
+  for (const Stretch& stretch : walk)
+    for (const HeightKnot& knot : stretch.line) nearest = std::min(nearest, std::abs(knot.height - *known));
+  return nearest > std::abs(level - *known) + stepsToNextFlight * m_riserHeight;
+}
+
+std::vector<SketchOnStairs::Footing> SketchOnStairs::place(const Arr<const GCurve*>& curves, const Stand& stand) {
+  std::vector<Stretch> walk = findWalk(curves, stand);
+  const Component* host = getComponent(stand.host);
+  double level = findLevelBeside(curves, stand);
+  if ((host && std::ranges::find(walk, host, &Stretch::component) == walk.end()) ||
+      isKnownToPassAbove(walk, stand, level))
+    walk.clear();
   std::vector<Footing> footings(curves.size());
-  double level = walk.empty() ? findLevelBeside(host, curves, known) : 0;
   for (std::size_t i = 0, first = 0; i < curves.size(); ++i) {
     auto& [heights, lowest, components] = footings[i];
     std::size_t behind = first;
@@ -363,7 +418,8 @@ std::vector<SketchOnStairs::Footing> SketchOnStairs::place(const Arr<const GCurv
       // Beside the stairs a curve goes on at the height at which its neighbour ends.
       if (first == 0)
         for (std::size_t before = 0; before < i; ++before)
-          footings[before].heights.front().height = way.front().foot[0].value_or(heights.front().height);
+          footings[before].lowest = footings[before].heights.front().height =
+              way.front().foot[0].value_or(heights.front().height);
       level = way.back().foot[1].value_or(heights.back().height);
     }
     first = behind;

@@ -6,6 +6,7 @@
 #include "sweep/HeightLine.h"
 #include "sweep/TreadWalk.h"
 
+class BaseRailing;
 class StairsElement;
 class StairsRunAndLanding;
 
@@ -22,11 +23,20 @@ class SketchOnStairs {
     Arr<ElementId> components;  // along the curve
   };
 
+  // What is known of a railing before it lies on the stairs.
+  struct Stand {
+    ElementId host;                              // the run or landing on which it stands, or the whole stairs
+    std::optional<double> risersBelow = {};      // its lowest place, for a piece of a longer one
+    std::vector<HeightLine> heightsNearby = {};  // of each curve, to a riser; none for a drawn sketch
+
+    static Stand of(const BaseRailing& railing, const Arr<const GCurve*>& curves);
+  };
+
   explicit SketchOnStairs(const StairsElement& stairs);
   // A stretch of the curve lies on the component.
   bool carries(ElementId component, const GCurve& curve);
-  // One for each curve. The host is the run or landing on which the sketch stands, or the whole stairs.
-  std::vector<Footing> place(const Arr<const GCurve*>& curves, ElementId host, std::optional<double> risersBelow);
+  // One for each curve.
+  std::vector<Footing> place(const Arr<const GCurve*>& curves, const Stand& stand);
   // Of some of the curves, at their lowest place on the stairs.
   double countRisersBelow(std::span<const Footing> curves) const;
 
@@ -67,11 +77,13 @@ class SketchOnStairs {
                                      std::size_t index) const;
   std::optional<double> findHeightOnRailingPath(const GCurve& curve, double param) const;
   bool leadsTo(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) const;
-  std::vector<Stretch> findAllStretches(const Arr<const GCurve*>& curves);
+  std::vector<Stretch> findAllStretches(const Arr<const GCurve*>& curves, const std::vector<HeightLine>& nearby);
   static bool isCornerBetween(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to);
-  double findLevelBeside(const Component* host, const Arr<const GCurve*>& curves, std::optional<double> known) const;
+  std::optional<double> findKnownHeight(const Stand& stand) const;
+  double findLevelBeside(const Arr<const GCurve*>& curves, const Stand& stand);
+  bool isKnownToPassAbove(const std::vector<Stretch>& walk, const Stand& stand, double level) const;
   static double measureWayBeside(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to);
-  std::vector<Stretch> findWalk(const Arr<const GCurve*>& curves, ElementId host, std::optional<double> lowest);
+  std::vector<Stretch> findWalk(const Arr<const GCurve*>& curves, const Stand& stand);
   static void leadSlopesOut(std::span<Stretch> way, double curveEnd);
 
   const StairsElement& m_stairs;

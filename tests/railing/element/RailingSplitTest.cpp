@@ -166,19 +166,20 @@ TEST_F(RailingSplitOnSpiral, APieceOfADrawnRailingStaysOnItsTurn) {
   const std::array hosts{stairs->getId(), stairs->getStairsRuns()[0]};
   scope->commit();
   for (ElementId host : hosts)
-    for (const double radius : {1.6, 3.3}) {
-      BaseRailing* railing = nullptr;
-      edit([&] {
-        CurveLoop path;
-        path.append(makeOwner<GArc>(XYZ(), radius, XYZ(1, 0, 0), XYZ(0, 1, 0), 0.3, 4));
-        path.append(makeOwner<GArc>(XYZ(), radius, XYZ(1, 0, 0), XYZ(0, 1, 0), 4, 8.5));
-        railing = BaseRailing::create(&document, &path, defaultRailingType(document), stairs->getBaseLevelId());
-        railing->setHostId(host);
-      });
-      const OwnerArr<GCurve> rail = document.get<ContinuousRail>(railing->getTopRail())->getPath();
-      EXPECT_NEAR(rail.back()->getEnd(1).z - rail.front()->getEnd(0).z, 10.18, 0.01);
-      expectPiecesWhereTheWholeWas(document, *railing, 1, 0.9);
-    }
+    for (const double radius : {1.6, 3.3})
+      for (const std::vector<double>& ends : {std::vector<double>{0.3, 4, 8.5}, {0.3, 8.5}}) {
+        BaseRailing* railing = nullptr;
+        edit([&] {
+          CurveLoop path;
+          for (std::size_t i = 1; i < ends.size(); ++i)
+            path.append(makeOwner<GArc>(XYZ(), radius, XYZ(1, 0, 0), XYZ(0, 1, 0), ends[i - 1], ends[i]));
+          railing = BaseRailing::create(&document, &path, defaultRailingType(document), stairs->getBaseLevelId());
+          railing->setHostId(host);
+        });
+        const OwnerArr<GCurve> rail = document.get<ContinuousRail>(railing->getTopRail())->getPath();
+        EXPECT_NEAR(rail.back()->getEnd(1).z - rail.front()->getEnd(0).z, 10.18, 0.01);
+        expectPiecesWhereTheWholeWas(document, *railing, rail.count() - 1, 0.95);
+      }
 }
 
 // The second piece goes round so far that it passes above the flight on which it begins.
@@ -353,6 +354,42 @@ TEST(RailingSplit, PiecesStayOnTheirFlightInAMultistoryStairs) {
   });
   for (const int side : {0, 1})
     expectPiecesOnWhole(house, house.railing(side), {{0, 0.4}, {5, 0.4}, {10, 0.2}, {10, 0.7}}, side * 18);
+}
+
+// Up both flights and round the opening above the lower one, or back.
+TEST(RailingSplit, PiecesStayOnTheUpperFloorAboveTheirStairs) {
+  House house({.turns = {FlightPlan::BackOnTheLeft}, .height = 9});
+  house.scope->commit();
+  Arr<XYZ> points{{2, 1.4, 0}, {8, 1.4, 0}, {8, 2.2, 0}, {-1, 2.2, 0}, {-1, -1.4, 0}, {8, -1.4, 0}};
+  for (const bool isRepeated : {false, true}) {
+    if (isRepeated)
+      house.edit([&] {
+        const ElementId roof = house.document.addElement(makeOwner<Level>(&house.document, 18.));
+        MultistoryStairs::create(&house.stairs())->connectLevels({roof});
+      });
+    for (int direction = 0; direction < 2; ++direction, std::ranges::reverse(points)) {
+      ElementId piece;
+      house.edit([&] {
+        const CurveLoop path = polyline(points);
+        BaseRailing* railing =
+            BaseRailing::create(&house.document, &path, defaultRailingType(house.document), house.ground);
+        railing->setHostId(house.stairsId);
+        piece = railing->getId();
+      });
+      // Each time the piece that reaches farther back above the lower flight.
+      for (const double x : {1., 3., 6.}) {
+        ElementId rest;
+        house.edit([&] {
+          EXPECT_EQ(splitElement(*house.document.get<BaseRailing>(piece), {{x, -1.4, 12}}, &rest), ErrCode::ok);
+        });
+        for (ElementId id : {piece, rest}) {
+          const ElementId rail = house.document.get<BaseRailing>(id)->getTopRail();
+          EXPECT_NEAR(house.document.get<ContinuousRail>(rail)->getPath().back()->getEnd(1).z, 12, 1e-9) << x;
+        }
+        if (direction == 0) piece = rest;
+      }
+    }
+  }
 }
 
 TEST(RailingSplit, PiecesStayOnTheFloorFarFromTheirRun) {

@@ -510,6 +510,41 @@ TEST_P(RailingsAtAWell, ClimbBothFlights) {
 
 INSTANTIATE_TEST_SUITE_P(Widths, RailingsAtAWell, testing::Values(0, 0.0004, 0.001, 0.002, 0.003, 0.1));
 
+// Without a well between two of them, the line of their railing also runs beside the others.
+class RailingsOfThreeFlights : public ShapedRunsTest, public testing::WithParamInterface<std::array<XYZ, 6>> {};
+
+TEST_P(RailingsOfThreeFlights, StandOnTheFlightsOfTheirPath) {
+  Arr<ElementId> runs;
+  for (const std::size_t i : {0, 2, 4}) runs.append(addRun(GetParam()[i], GetParam()[i + 1]).getId());
+  for (const int i : {1, 2}) edit([&] { StairsLanding::createAutomaticLanding(&document, runs[i - 1], runs[i]); });
+  const ElementId id = stairs->getId();
+  scope->commit();
+  edit([&] { BaseRailing::create(&document, id, defaultRailingType(document), RailingPlacementPosition::Treads); });
+  for (const BaseRailing* railing : document.all<BaseRailing>()) {
+    HostBoundary path;
+    ASSERT_EQ(railing->getHostBdryCurves(path), ErrCode::ok);
+    const OwnerArr<GCurve> rail = document.get<ContinuousRail>(railing->getTopRail())->getPath();
+    for (const Owner<GCurve>& curve : path.curves) {
+      const XYZ middle = curve->evaluate(0.5, true) + zAxis * 3.25;  // the path lies under the nosings
+      double off = 1e9;
+      for (const Owner<GCurve>& piece : rail) off = std::min(off, piece->closestPoint(middle, false).distance);
+      EXPECT_LT(off, 0.6) << show(middle);
+    }
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Plans, RailingsOfThreeFlights,
+    testing::Values(std::array<XYZ, 6>{{{0, 0, 0}, {3, 0, 0}, {3, 3, 2}, {0, 3, 2}, {0, -0.2, 4}, {3, -0.2, 4}}},
+                    std::array<XYZ, 6>{{{0, 0, 0},
+                                        {6, 0, 0},
+                                        {8.092, -2.173, 3.5},
+                                        {8.092, -5.173, 3.5},
+                                        {11.087, -5.169, 5.5},
+                                        {11.087, -2.169, 5.5}}},
+                    std::array<XYZ, 6>{
+                        {{0, 0, 0}, {5, 0, 0}, {8.515, 0.002, 3}, {14.515, 0.002, 3}, {14.52, 3, 6.5}, {7.52, 3, 6.5}}}));
+
 TEST(RailingsOnStairs, FollowARunThatFitsItsSketchedLandingBadly) {
   const auto widen = [](StairsRun& run) { run.setActualRunWidth(run.getActualRunWidth() + 0.4); };
   const auto turn = [](StairsRun& run) {
