@@ -6,8 +6,8 @@
 #include "frame/Categories.h"
 #include "legacy/drawing/SketchCurvePlan.h"
 #include "legacy/stairs/Stairs_Legacy.h"
+#include "legacy/symbol/SketchedOutlines.h"
 #include "legacy/symbol/StairsSym_Legacy.h"
-#include "legacy/symbol/TreadLoops.h"
 #include "stairs/drawing/StairsGRepUtils.h"
 #include "stairs/reference/ReferenceGeometry.h"
 

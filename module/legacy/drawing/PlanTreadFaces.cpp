@@ -5,8 +5,8 @@
 #include "legacy/drawing/SidesOfCutLine.h"
 #include "legacy/stairs/StairsAttributes.h"
 #include "legacy/stairs/Stairs_Legacy.h"
+#include "legacy/symbol/SketchedOutlines.h"
 #include "legacy/symbol/StairsSym_Legacy.h"
-#include "legacy/symbol/TreadLoops.h"
 #include "stairs/drawing/StairsCategories.h"
 #include "stairs/drawing/StairsGRepUtils.h"
 

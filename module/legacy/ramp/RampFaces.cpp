@@ -9,7 +9,7 @@
 #include "legacy/ramp/RampAttributes.h"
 #include "legacy/ramp/RampSym.h"
 #include "legacy/stairs/SketchLines.h"
-#include "legacy/symbol/TreadLoops.h"
+#include "legacy/symbol/SketchedOutlines.h"
 #include "stairs/component/StairsCurveData.h"
 
 Err RampSym::generateFaces(ElementIdSet*, GRep*, FailureDefinitionId* failure, crs::Set<int>*) {

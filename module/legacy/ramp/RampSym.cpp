@@ -12,9 +12,9 @@
 #include "legacy/ramp/RampAttributes.h"
 #include "legacy/stairs/SketchLines.h"
 #include "legacy/symbol/SketchBoundaries.h"
+#include "legacy/symbol/SketchedOutlines.h"
 #include "legacy/symbol/StairsSym_LegacyPatternHelper.h"
 #include "legacy/symbol/SymbolKeys.h"
-#include "legacy/symbol/TreadLoops.h"
 
 class RampSymPatternHelper : public StairsSym_LegacyPatternHelper {
   RUNTIME_CLASS(RampSymPatternHelper, StairsSym_LegacyPatternHelper)

@@ -11,8 +11,8 @@
 #include "legacy/stairs/OldStairsElevationData.h"
 #include "legacy/stairs/SketchLines.h"
 #include "legacy/stairs/Stairs_Legacy.h"
+#include "legacy/symbol/SketchedOutlines.h"
 #include "legacy/symbol/StairsSym_Legacy.h"
-#include "legacy/symbol/TreadLoops.h"
 #include "sweep/StairsElevationEngine.h"
 #include "sweep/StairsSweepPath.h"
 

@@ -7,8 +7,8 @@
 #include "layout/RiserCurves.h"
 #include "legacy/stairs/SketchDump.h"
 #include "legacy/stairs/Stairs_Legacy.h"
+#include "legacy/symbol/SketchedOutlines.h"
 #include "legacy/symbol/StairsSym_Legacy.h"
-#include "legacy/symbol/TreadLoops.h"
 
 namespace DebugModes {
 static DebugMode Stairs_DumpStairsContourLoop("Stairs_DumpStairsContourLoop", 2, "Dump stairs contour loop");

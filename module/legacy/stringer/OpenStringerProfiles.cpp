@@ -4,8 +4,8 @@
 #include "legacy/stairs/StairsAttributes.h"
 #include "legacy/stairs/Stairs_Legacy.h"
 #include "legacy/stringer/OpenStringers.h"
+#include "legacy/symbol/SketchedOutlines.h"
 #include "legacy/symbol/StairsSym_Legacy.h"
-#include "legacy/symbol/TreadLoops.h"
 
 namespace {
 

@@ -11,8 +11,8 @@
 #include "legacy/stairs/StairsAttributes.h"
 #include "legacy/stairs/Stairs_Legacy.h"
 #include "legacy/symbol/SketchBoundaries.h"
+#include "legacy/symbol/SketchedOutlines.h"
 #include "legacy/symbol/StairsSym_Legacy.h"
-#include "legacy/symbol/TreadLoops.h"
 #include "stairs/component/RiserMeetings.h"
 #include "stairs/component/StairsCurveData.h"
 

@@ -15,9 +15,9 @@
 #include "frame/Warn.h"
 #include "legacy/stairs/StairsAttributes.h"
 #include "legacy/stairs/Stairs_Legacy.h"
+#include "legacy/symbol/SketchedOutlines.h"
 #include "legacy/symbol/StairsSym_LegacyPatternHelper.h"
 #include "legacy/symbol/SymbolKeys.h"
-#include "legacy/symbol/TreadLoops.h"
 #include "stairs/component/StairsCurveData.h"
 #include "stairs/drawing/StairsCategories.h"
 

@@ -6,10 +6,10 @@
 #include "legacy/stairs/OldStairsElevationData.h"
 #include "legacy/stairs/StairsAttributes.h"
 #include "legacy/stairs/Stairs_Legacy.h"
+#include "legacy/symbol/SketchedOutlines.h"
 #include "legacy/symbol/StairsSym_Legacy.h"
 #include "legacy/symbol/StringerPaths.h"
 #include "legacy/symbol/SymbolKeys.h"
-#include "legacy/symbol/TreadLoops.h"
 #include "stairs/drawing/StairsCategories.h"
 #include "sweep/StringerSweepInfos.h"
 

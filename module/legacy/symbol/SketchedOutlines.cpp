@@ -1,4 +1,4 @@
-#include "legacy/symbol/TreadLoops.h"
+#include "legacy/symbol/SketchedOutlines.h"
 
 #include "curves/DrawnCurves.h"
 #include "curves/GeneratedIds.h"
