@@ -117,17 +117,27 @@ class Combination {
     }
   }
 
+  // Those of the second facet over the first one.
+  static Interval heightsOver(const Facet& facet, const Facet& other) {
+    Interval heights{1e300, -1e300};
+    for (const Polyhedron::Segment& bound : other.bounds) {
+      const double height = facet.heightOf(bound.from);
+      heights = {std::min(heights.start, height), std::max(heights.end, height)};
+    }
+    return heights;
+  }
+
   Neighbour meet(const Facet& facet, std::size_t body, std::vector<Cell>& cells) const {
     Neighbour neighbour{body, {}};
+    const auto isFlat = [&](const Interval& heights) {
+      return heights.start > -m_tolerance && heights.end < m_tolerance;
+    };
     for (const Facet& other : m_bodies[body].facets) {
       if (!other.box.intersects(facet.box, m_tolerance)) continue;
-      Interval heights{1e300, -1e300};
-      for (const Polyhedron::Segment& bound : other.bounds) {
-        const double height = facet.heightOf(bound.from);
-        heights = {std::min(heights.start, height), std::max(heights.end, height)};
-      }
+      const Interval heights = heightsOver(facet, other);
       if (heights.start > m_tolerance || heights.end < -m_tolerance) continue;
-      if (heights.start > -m_tolerance && heights.end < m_tolerance)
+      // Of two that are nearly parallel the smaller one may lie in the plane of the other, but not the other way round.
+      if (isFlat(heights) || isFlat(heightsOver(other, facet)))
         neighbour.inPlane.push_back(&other);
       else
         divide(cells, other.bounds[0].from, other.normal, other.box, m_tolerance);

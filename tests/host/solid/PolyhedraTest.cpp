@@ -125,6 +125,18 @@ TEST_F(PolyhedraTest, AChainThatLooksStraightMayBend) {
   EXPECT_NEAR(*volumeOf(*cut->shape), 36, 1e-5);
 }
 
+// A short side lies in the plane of a long one, and that not in the plane of the short side.
+TEST_F(PolyhedraTest, SidesInLineMayHaveOtherPlanes) {
+  const auto flight = prism(
+                 *polygon({{-1.2, 4.7e-7, 0}, {0, 0, 0}, {0.005, 1e-9, 0}, {1.1, 0, 0}, {1.1, 3, 0}, {-1.2, 3, 0}}), 1),
+             support = prism(*polygon({{-1.2, 4.7e-7, -1}, {1.2, -4.7e-7, -1}, {1.2, 1, -1}, {-1.2, 1, -1}}), 3);
+  const auto both = combinePolyhedra({support->getSolidBody().getShape()}, {flight->getSolidBody().getShape()},
+                                     BooleanKind::Common, false);
+  ASSERT_TRUE(both);
+  EXPECT_TRUE(isValidShape(*both->shape));
+  EXPECT_NEAR(*volumeOf(*both->shape), 2.3, 1e-5);
+}
+
 // Where the planes of two faces meet says nothing when they go straight on but for a hair.
 TEST_F(PolyhedraTest, SidesThatBendByAHairKeepTheirCorners) {
   for (const double bend : {1e-6, 3e-6, 1e-5, 1e-4})
