@@ -345,7 +345,9 @@ std::optional<DerivedShape> joinPatches(const std::vector<Patch>& patches, doubl
     first = last;
   }
   corners.shareBetween(loopsOf(regions));
-  if (hasTooShortEdge(regions, corners)) {
+  std::optional<std::vector<Shell>> shells;
+  if (!hasTooShortEdge(regions, corners)) shells = shellsOf(regions, corners);
+  if (!shells) {  // also where two faces end at corners that one edge is too short to join
     const Loop numbers = corners.joinNearOnes();
     std::vector<Region> joined;
     for (Region& region : regions) {
@@ -356,8 +358,8 @@ std::optional<DerivedShape> joinPatches(const std::vector<Patch>& patches, doubl
     }
     regions = std::move(joined);
     corners.shareBetween(loopsOf(regions));
+    shells = shellsOf(regions, corners);
   }
-  const std::optional<std::vector<Shell>> shells = shellsOf(regions, corners);
   if (!shells) return {};
   return guarded([&]() -> std::optional<DerivedShape> {
     DerivedShape result;
