@@ -105,7 +105,7 @@ bool PlanCells::findMiddle(Cell& cell) const {
     best = free;
     cell.middle = foot + inwards * (free / 2);
   }
-  return best > 4 * PlanCurve::tolerance;
+  return best > 2 * PlanCurve::tolerance;
 }
 
 bool PlanCells::addCells() {

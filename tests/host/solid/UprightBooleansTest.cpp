@@ -75,9 +75,10 @@ TEST_F(UprightBooleansTest, GiveTheKernelsBodiesAndIds) { compareWithKernel(60, 
 
 // Between their ends lies a sliver, which is one cell with the strip along their sides.
 TEST_F(UprightBooleansTest, EndsThatNearlyFallTogetherLeaveTheSidesApart) {
-  for (const double hair : {0., 1e-6, 3.2e-6, 3.6e-6, 4e-6, 1e-5}) {
+  for (const double hair : {0., 1e-6, 2e-6, 3.2e-6, 3.6e-6, 4e-6, 6e-6, 1e-5}) {
     const auto common = combineUprightBodies({ring(3.1, 1)}, {ring(3, 1, hair)}, BooleanKind::Common, false);
-    if (common) EXPECT_NEAR(*volumeOf(*common->shape), 4, 1e-4) << hair;
+    ASSERT_TRUE(common) << hair;
+    EXPECT_NEAR(*volumeOf(*common->shape), 4, 1e-4) << hair;
   }
 }
 
