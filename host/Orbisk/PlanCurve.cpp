@@ -103,10 +103,12 @@ Outline PlanCurve::box() const {
   return box;
 }
 
-bool PlanCurve::isOnCarrierOf(const PlanCurve& other) const {
-  return isArc() == other.isArc() && distanceFromCarrier(other, from) < tolerance &&
-         distanceFromCarrier(other, at(0.5)) < tolerance && distanceFromCarrier(other, to) < tolerance;
+bool PlanCurve::isBeside(const PlanCurve& other) const {
+  return distanceFromCarrier(other, from) < tolerance && distanceFromCarrier(other, at(0.5)) < tolerance &&
+         distanceFromCarrier(other, to) < tolerance;
 }
+
+bool PlanCurve::isOnCarrierOf(const PlanCurve& other) const { return isArc() == other.isArc() && isBeside(other); }
 
 std::vector<XYZ> findMeetings(const PlanCurve& a, const PlanCurve& b) {
   std::vector<XYZ> found;

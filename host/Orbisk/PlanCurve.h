@@ -27,6 +27,7 @@ struct PlanCurve {
   double turnAbout(const XYZ& point) const;          // the angle over which the point sees it pass
   double areaFrom(const XYZ& origin) const;          // that a line from the origin sweeps over along it
   Outline box() const;                               // with a small margin
+  bool isBeside(const PlanCurve& other) const;       // on its line or circle, also a short arc on a line
   bool isOnCarrierOf(const PlanCurve& other) const;  // the line or circle
 };
 

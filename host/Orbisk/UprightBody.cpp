@@ -252,15 +252,22 @@ bool UprightBody::isRound() const {
   });
 }
 
-int UprightBody::findWall(const PlanCurve& curve, double z) const {
+std::optional<UprightBody::WallAlong> UprightBody::findWall(const PlanCurve& curve, double z) const {
   const XYZ point = curve.at(0.5);
   for (const Wall& wall : walls) {
+    const PlanCurve* above = nullptr;
     bool isBelow = false;
-    for (const Rim& rim : wall.rims)
-      if (rim.curve.partAt(point) && curve.isOnCarrierOf(rim.curve)) isBelow ^= rim.heights.at(point) > z;
-    if (isBelow) return wall.face;
+    for (const Rim& rim : wall.rims) {
+      const std::optional<double> part = rim.curve.partAt(point);
+      if (!part || !curve.isBeside(rim.curve) || rim.heights.at(point) <= z) continue;
+      isBelow = !isBelow;
+      above = &rim.curve;
+    }
+    if (isBelow)
+      return WallAlong{wall.face,
+                       vecDot(above->to - above->from, curve.to - curve.from) > 0 ? *above : above->reversed()};
   }
-  return -1;
+  return {};
 }
 
 std::optional<UprightBody> readUprightBody(const SolidShape& solid) {

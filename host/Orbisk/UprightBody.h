@@ -60,8 +60,12 @@ struct UprightBody {
   std::vector<Seam> seams;  // all edges
 
   bool isRound() const;  // somewhere
-  // The wall over the middle of a curve at that height; -1 without one.
-  int findWall(const PlanCurve& curve, double z) const;
+  struct WallAlong {
+    int face;
+    PlanCurve curve;  // of the wall, the same way
+  };
+  // The wall that stands on a curve, at that height over its middle.
+  std::optional<WallAlong> findWall(const PlanCurve& curve, double z) const;
 };
 
 // None for any other solid.

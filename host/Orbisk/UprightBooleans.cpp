@@ -218,7 +218,7 @@ void UprightCombination::addCovers(const PlanCells::Cell& cell, const Column& co
     pass(storey, filling);
     if (isSolid(filling) == isBelow) continue;
     const auto& [body, cover] = storey.covers[0];
-    UprightShell::Sheet sheet{m_firstFaces[body] + cover->face, cover, isBelow, {}};
+    UprightShell::Sheet sheet{m_firstFaces[body] + cover->face, cover, {}, isBelow, {}};
     double area = 0;
     for (const std::vector<PlanCells::Side>& loop : cell.loops)
       for (const PlanCells::Side& side : loop)
@@ -261,20 +261,24 @@ bool UprightCombination::addWalls(const PlanCells::Edge& edge, std::size_t numbe
     if (high.z - low.z < sameHeight || isSolid(fillings[0]) == isSolid(fillings[1])) continue;
     const bool isLeft = isSolid(fillings[0]);
     const double z = (low.z + high.z) / 2;
-    int source = -1;
-    for (std::size_t body = 0; body < m_bodies.size() && source < 0; ++body)
-      if (fillings[0][body] != fillings[1][body])
-        if (const int face = m_bodies[body].findWall(track.curve, z); face >= 0) source = m_firstFaces[body] + face;
-    if (source < 0) return false;
+    std::optional<UprightBody::WallAlong> wall;
+    int firstFace = 0;
+    for (std::size_t body = 0; body < m_bodies.size() && !wall; ++body)
+      if (fillings[0][body] != fillings[1][body]) {
+        wall = m_bodies[body].findWall(track.curve, z);
+        firstFace = m_firstFaces[body];
+      }
+    if (!wall) return false;
 
     const auto corner = [&](bool atEnd, const Level& level) {
       return shell.cornerAt(atEnd ? track.to : track.from,
                             level.storey->heights->at(atEnd ? track.curve.to : track.curve.from));
     };
     const std::size_t corners[] = {corner(false, low), corner(true, low), corner(true, high), corner(false, high)};
-    UprightShell::Sheet sheet{source,
+    UprightShell::Sheet sheet{firstFace + wall->face,
                               nullptr,
-                              UprightShell::looksAhead(track.curve) == isLeft,
+                              wall->curve,
+                              UprightShell::looksAhead(wall->curve) == isLeft,
                               {{corners[0], corners[1], number, low.storey->heights, false},
                                {corners[1], corners[2]},
                                {corners[2], corners[3], number, high.storey->heights, true},

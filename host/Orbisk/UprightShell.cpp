@@ -44,6 +44,7 @@ using Ring = std::vector<Chain>;
 struct SheetRegion {
   int source;
   const UprightBody::Cover* cover;
+  PlanCurve wall;
   bool looksUp;
   std::vector<Ring> rings;  // the outer one first
 };
@@ -70,7 +71,7 @@ class Assembly {
   bool addRegions(const SheetRegion& like, std::vector<Ring> rings, std::vector<SheetRegion>& regions) const;
   std::vector<PlanCurve> flatten(const SheetRegion& of, const Ring& ring) const;
 
-  double findSlit(const std::vector<Ring>& rings) const;
+  double findSlit(const PlanCurve& wall, const std::vector<Ring>& rings) const;
   PlanCurve curveOf(const Bound& bound) const {
     const PlanCurve& curve = m_tracks[bound.track].curve;
     return bound.isReversed ? curve.reversed() : curve;
@@ -156,16 +157,18 @@ Ring Assembly::chain(std::vector<Bound> loop) const {
 }
 
 // The angle at which the cylinder of a round wall can be slit: opposite to the middle of all that the wall covers.
-double Assembly::findSlit(const std::vector<Ring>& rings) const {
+double Assembly::findSlit(const PlanCurve& wall, const std::vector<Ring>& rings) const {
   double low = 1e300, high = -1e300;
   for (const Ring& ring : rings)
     for (const Chain& chain : ring)
       for (const Bound& bound : chain) {
         if (bound.track == noTrack) continue;
         const PlanCurve& curve = m_tracks[bound.track].curve;
-        const double middle = putInRange(curve.start + curve.span / 2, low > high ? 0 : (low + high) / 2, twoPi);
-        low = std::min(low, middle - std::abs(curve.span) / 2);
-        high = std::max(high, middle + std::abs(curve.span) / 2);
+        const XYZ arm = curve.at(0.5) - wall.centre;
+        const double middle = putInRange(std::atan2(arm.y, arm.x), low > high ? 0 : (low + high) / 2, twoPi);
+        const double half = std::abs(curve.turnAbout(wall.centre)) / 2;
+        low = std::min(low, middle - half);
+        high = std::max(high, middle + half);
       }
   return (low + high) / 2 - pi;
 }
@@ -173,18 +176,14 @@ double Assembly::findSlit(const std::vector<Ring>& rings) const {
 // In plan, or of a wall as somebody before it sees it.
 std::vector<PlanCurve> Assembly::flatten(const SheetRegion& of, const Ring& ring) const {
   std::vector<PlanCurve> curves;
-  const PlanCurve* wall = nullptr;
-  for (const Ring& each : of.rings)
-    for (const Chain& chain : each)
-      for (const Bound& bound : chain)
-        if (!wall && bound.track != noTrack) wall = &m_tracks[bound.track].curve;
-  const double slit = wall && wall->isArc() ? findSlit(of.rings) : 0;
+  const PlanCurve& wall = of.wall;
+  const double slit = wall.isArc() ? findSlit(wall, of.rings) : 0;
   const auto flat = [&](const XYZ& point) -> XYZ {
     const XYZ inPlan = atHeight(point, 0);
-    const double sense = UprightShell::looksAhead(*wall) ? 1 : -1;
-    if (!wall->isArc()) return {vecDot(inPlan - wall->from, wall->ahead(0)) * sense, point.z, 0};
-    const XYZ arm = inPlan - wall->centre;
-    return {putInRange(std::atan2(arm.y, arm.x), slit + pi, twoPi) * wall->radius, point.z, 0};
+    const double sense = UprightShell::looksAhead(wall) ? 1 : -1;
+    if (!wall.isArc()) return {vecDot(inPlan - wall.from, wall.ahead(0)) * sense, point.z, 0};
+    const XYZ arm = inPlan - wall.centre;
+    return {putInRange(std::atan2(arm.y, arm.x), slit + pi, twoPi) * wall.radius, point.z, 0};
   };
   for (const Chain& chain : ring)
     for (const Bound& bound : chain) {
@@ -201,7 +200,7 @@ std::vector<PlanCurve> Assembly::flatten(const SheetRegion& of, const Ring& ring
 // A hole belongs to the smallest outer ring around it.
 bool Assembly::addRegions(const SheetRegion& like, std::vector<Ring> rings, std::vector<SheetRegion>& regions) const {
   if (rings.size() == 1) {
-    regions.push_back({like.source, like.cover, like.looksUp, std::move(rings)});
+    regions.push_back({like.source, like.cover, like.wall, like.looksUp, std::move(rings)});
     return true;
   }
   struct Outer {
@@ -223,7 +222,7 @@ bool Assembly::addRegions(const SheetRegion& like, std::vector<Ring> rings, std:
       continue;
     }
     outers.push_back({std::move(curves), area, regions.size()});
-    regions.push_back({like.source, like.cover, like.looksUp, {std::move(ring)}});
+    regions.push_back({like.source, like.cover, like.wall, like.looksUp, {std::move(ring)}});
   }
   for (auto& [hole, point] : holes) {
     const Outer* around = nullptr;
@@ -240,7 +239,7 @@ bool Assembly::addShell(const std::vector<const Sheet*>& sheets) {
   std::map<std::tuple<int, bool>, std::pair<SheetRegion, std::map<EdgeKey, std::vector<Bound>>>> faces;
   for (const Sheet* sheet : sheets) {
     auto& [face, bounds] = faces[{sheet->source, sheet->looksUp}];
-    face = {sheet->source, sheet->cover, sheet->looksUp, {}};
+    face = {sheet->source, sheet->cover, sheet->wall, sheet->looksUp, {}};
     for (const Bound& bound : sheet->bounds) bounds[keyOf(bound)].push_back(bound);
   }
   std::vector<std::pair<SheetRegion, Loops>> bounded;
@@ -366,22 +365,20 @@ TopoDS_Face Assembly::face(const SheetRegion& region) {
     const XYZ& slope = region.cover->heights.slope;
     normal = asUnitOrZero(XYZ(-slope.x, -slope.y, 1));
   } else {
-    const PlanCurve* first = nullptr;
+    const PlanCurve& wall = region.wall;
     XYZ along;  // between corners, which lie a hair beside the curves that they end
     for (const Chain& chain : region.rings[0])
       for (const Bound& bound : chain) {
         if (bound.track == noTrack) continue;
-        const PlanCurve& curve = m_tracks[bound.track].curve;
-        if (!first) first = &curve;
         if (const XYZ way = atHeight(m_corners[bound.to] - m_corners[bound.from], 0); vecLength(way) > vecLength(along))
-          along = vecDot(way, first->ahead(0)) < 0 ? -way : way;
+          along = vecDot(way, wall.ahead(0)) < 0 ? -way : way;
       }
-    normal = vecCross(asUnitOrZero(along), zAxis) * (UprightShell::looksAhead(*first) ? 1 : -1);
-    if (first->isArc()) {
-      const double seam = findSlit({region.rings[0]});
-      const XYZ centre = first->centre;
+    normal = vecCross(asUnitOrZero(along), zAxis) * (UprightShell::looksAhead(wall) ? 1 : -1);
+    if (wall.isArc()) {
+      const double seam = findSlit(wall, {region.rings[0]});
+      const XYZ centre = wall.centre;
       surface = new Geom_CylindricalSurface(gp_Ax3(toPnt(centre), gp::DZ(), gp_Dir(std::cos(seam), std::sin(seam), 0)),
-                                            first->radius);
+                                            wall.radius);
       uv = [=](const XYZ& point) {
         return UV{putInRange(std::atan2(point.y - centre.y, point.x - centre.x), seam + pi, twoPi) - seam, point.z};
       };

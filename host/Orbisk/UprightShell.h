@@ -20,6 +20,7 @@ class UprightShell {
   struct Sheet {
     int source;
     const UprightBody::Cover* cover = nullptr;  // null for a wall
+    PlanCurve wall;                             // on which it stands, at least in part
     bool looksUp = false;                       // for a wall see `looksAhead`
     std::vector<Bound> bounds;
     double lift = 0;  // the volume below it, negative for one that looks down

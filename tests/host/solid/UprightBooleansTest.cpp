@@ -82,6 +82,20 @@ TEST_F(UprightBooleansTest, EndsThatNearlyFallTogetherLeaveTheSidesApart) {
   }
 }
 
+// Up to there the arc runs along the side but for next to nothing.
+TEST_F(UprightBooleansTest, ARoundWallMayMeetAFlatOneAtNextToNoAngle) {
+  for (const double lean : {-1e-6, 1e-6, 2e-6, 1e-5, 1e-3}) {
+    const auto block = prism(*polygon({{1, 0, 0}, {2, 0, 0}, {2 - lean, 1, 0}, {1, 1, 0}}), 2);
+    const SolidShapePtr round = ring(2, 1), flat = block->getSolidBody().getShape();
+    const auto both = combineUprightBodies({round}, {flat}, BooleanKind::Union, false),
+               common = combineUprightBodies({round}, {flat}, BooleanKind::Common, false);
+    ASSERT_TRUE(both && common) << lean;
+    EXPECT_TRUE(isValidShape(*both->shape) && isValidShape(*common->shape)) << lean;
+    EXPECT_NEAR(*volumeOf(*both->shape) + *volumeOf(*common->shape), *volumeOf(*round) + *volumeOf(*flat), 1e-4)
+        << lean;
+  }
+}
+
 TEST_F(UprightBooleansTest, OfMoreThanHalfATurnAWallMayBeCutInTwo) {
   const auto notch = box({-0.1, 0, 0}, {0.1, 1.5, 1});
   const auto rest =
