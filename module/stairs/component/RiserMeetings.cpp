@@ -134,8 +134,7 @@ SidePlace findMovedRiserUpTheSide(const GCurve& moved, int end, OwnerArr<GCurve>
   const int last = side.count() - 1;
   const double corner = side.front()->getEndParam(1 - upperEnd);
   // Where the side turns back about a post, the riser would meet it before the corner, across the run.
-  if (meeting.curve == 0 && (upperEnd ? meeting.onSide < corner : meeting.onSide > corner))
-    return {isPassed, corner};
+  if (meeting.curve == 0 && (upperEnd ? meeting.onSide < corner : meeting.onSide > corner)) return {isPassed, corner};
   if (!meeting.isApart) return {meeting.curve + isPassed, meeting.onSide, true};
   // The last curve can be lengthened.
   const double top = side.back()->getEndParam(upperEnd);

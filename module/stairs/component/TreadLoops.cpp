@@ -121,31 +121,16 @@ bool continues(const BoundaryOfTread& side, bool isLeft) {
   return vecDist(atHeight(boundary->evaluate(side.atBack.param), start.z), start) < vertexTolerance;
 }
 
-// Whether the riser, moved up the run, has to become longer by more than its shift to reach the place on its boundary.
-bool leadsFarAside(const RiserChain& riser, double shift, bool isLeft, const BoundaryOfTread& side) {
-  const GCurve* curve = riser.getCurve(isLeft ? 0 : riser.numSegments() - 1);
-  const GCurve* boundary = side.chain->getCurve(side.atBack.segId);
-  const Owner<GCurve> moved = curve ? curve->offset(-shift) : nullptr;
-  if (!moved || !boundary) return false;
-  const XYZ place = boundary->evaluate(side.atBack.param);
-  return moved->closestPoint(atHeight(place, moved->getEnd(0).z), false).distance > shift;
-}
-
 // Lets the boundaries end where the back riser ends once it has moved up the run.
 Err followBackRiser(const StairsRunLayoutInfo& layout, const StairsRailingGRepConstructionUtils::RiserIterator& back,
                     double shift, const StairsRunAndLanding* run, BoundaryOfTread& left, BoundaryOfTread& right) {
   std::array<bool, 2> found{};
   for (const bool isLeft : {true, false}) {
     BoundaryOfTread& side = isLeft ? left : right;
-    const ChainPosition unmoved = side.atBack;
     if (const Err err = StairsRailingGRepConstructionUtils::findBackShiftedRiserIntersection(
             back.get(), &side.atBack.segId, &side.atBack.param, -shift, isLeft, side.chain,
             layout.doesBoundaryGoUpstairs(isLeft), run, found[isLeft]))
       return err;
-    if (found[isLeft] && leadsFarAside(*back.get(), shift, isLeft, side)) {
-      found[isLeft] = false;
-      side.atBack = unmoved;
-    }
   }
   // The line of an earlier riser of a spiral crosses the sides of the component above by chance.
   if (run && back == layout.last())
