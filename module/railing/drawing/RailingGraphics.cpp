@@ -24,14 +24,8 @@
 
 namespace {
 
-bool standsBelowCut(const RailingCutLevelParams& side, const XYZ& foot) {
-  return side.cutLoops.empty() ? foot.z < side.railHeight + vertexTolerance
-                               : !StairsRunCutLines::findPart(side.cutLoops, foot)->hasBehind(foot, 0);
-}
-
-// Between the lines of a double mark there are none.
-bool standsBeyondMark(const OwnerArr<StairsRunCutLines>& marks, const XYZ& foot) {
-  return StairsRunCutLines::findPart(marks, foot)->hasBehind(foot, 1);
+bool standsBehind(const OwnerArr<StairsRunCutLines>& marks, int line, const XYZ& foot) {
+  return StairsRunCutLines::findPart(marks, foot)->hasBehind(foot, line);
 }
 
 // Both sides of the cut mark of its stairs, each an instance of the symbol with graphics of its own.
@@ -49,11 +43,15 @@ bool drawAtCutMark(const BaseRailing& railing, const RailingHostHelper& host, co
   };
   Owner<GRep> below, above;
   if (standsOn(params.bottom))
-    below = cutter.makeCutRailingsGRep([&](const XYZ& foot) { return standsBelowCut(*params.bottom, foot); });
+    below = cutter.makeCutRailingsGRep([&](const XYZ& foot) {
+      return params.bottom->cutLoops.empty() ? foot.z < params.bottom->railHeight + vertexTolerance
+                                             : !standsBehind(params.bottom->cutLoops, 0, foot);
+    });
   if (standsOn(params.top)) {
+    // Between the lines of a double mark there are none.
     const bool isDouble = isOnComponents && params.bottom && isDoubleMark(params.bottom->cutLoops);
     above = cutter.makeCutRailingsGRep([&](const XYZ& foot) {
-      return isDouble ? standsBeyondMark(params.bottom->cutLoops, foot) : foot.z < top + vertexTolerance;
+      return isDouble ? standsBehind(params.bottom->cutLoops, 1, foot) : foot.z < top + vertexTolerance;
     });
   }
   if (!below && !above) return false;

@@ -32,10 +32,8 @@ RunAtMark::CutMarkRunBoundaryIntersectionInfo(const RunGeomInfo& run, const CutM
         if (auto atLine = SideAtCutLine::create(*m_straight[line], run.getBoundary(side)))
           m_sides[line].push_back(std::move(*atLine));
     }
-  for (const int side : {0, 1})
-    for (const SupportGeomInfo* support : run.getSupportGeomInfos(side)) m_supports[support->getElementId()] = support;
   for (const SupportGeomInfo* support : ofLandings)
-    if (leadsAlongRunAtCut(*support)) m_supports[support->getElementId()] = support;
+    if (leadsAlongRunAtCut(*support)) m_supportsOfLandings.insert(support->getElementId());
 }
 
 double RunAtMark::getTopTreadElevation() const {
@@ -98,13 +96,11 @@ std::optional<CutLinePair> RunAtMark::divideEdge(const CurveLoopPair& edge, CutL
   return place->isBehind ? CutLinePair{nullptr, edge.clone()} : CutLinePair{edge.clone(), nullptr};
 }
 
-std::optional<CutMarkZone> RunAtMark::classifySupport(ElementId supportId) const {
-  const auto found = m_supports.find(supportId);
-  if (found == m_supports.end()) return {};
+std::optional<CutMarkZone> RunAtMark::classifySupport(const SupportGeomInfo& support) const {
   std::optional<CutMarkZone> zone;
   for (const CutLine::Enum line : {CutLine::Primary, CutLine::Secondary}) {
     bool isBefore = false, isBehind = false;
-    for (const CurveLoopPair& edge : found->second->getAllSideCurves())
+    for (const CurveLoopPair& edge : support.getAllSideCurves())
       if (const std::optional<CutLinePair> parts = divideEdge(edge, line)) {
         isBefore |= parts->before != nullptr;
         isBehind |= parts->after != nullptr;
@@ -116,15 +112,14 @@ std::optional<CutMarkZone> RunAtMark::classifySupport(ElementId supportId) const
   return zone;
 }
 
-std::optional<CutLinePair> RunAtMark::cutSupportLoops(ElementId supportId, SupportBoundary::Enum boundary) const {
-  const CurveLoopPair& edge = m_supports.at(supportId)->getSideCurves(boundary);
+std::optional<CutLinePair> RunAtMark::cutSupportLoops(const CurveLoopPair& edge) const {
   return m_mark.cutAtBothLines([&](CutLine::Enum line) { return divideEdge(edge, line); });
 }
 
 // The top of a helical support is one wound face, which a cut in plan would divide on every turn.
-std::optional<CutPieces<Face>> RunAtMark::splitWoundTop(ElementId supportId, const Face& face) const {
-  const std::optional<CutLinePair> left = cutSupportLoops(supportId, SupportBoundary::Left);
-  const std::optional<CutLinePair> right = cutSupportLoops(supportId, SupportBoundary::Right);
+std::optional<CutPieces<Face>> RunAtMark::splitWoundTop(const SupportGeomInfo& support, const Face& face) const {
+  const std::optional<CutLinePair> left = cutSupportLoops(support.getLeftSideCurves());
+  const std::optional<CutLinePair> right = cutSupportLoops(support.getRightSideCurves());
   if (!left || !right) return {};
   const auto addBetween = [&](const CurveLoopPair* a, const CurveLoopPair* b, OwnerArr<Face>& parts) {
     if (!a || !b || !a->isValid() || !b->isValid()) return;
@@ -139,9 +134,10 @@ std::optional<CutPieces<Face>> RunAtMark::splitWoundTop(ElementId supportId, con
   return pieces;
 }
 
-std::optional<CutPieces<Face>> RunAtMark::splitGeometryByCutLines(ElementId supportId, const Face& face) const {
-  if (!face.isPlanar() && std::ranges::count(m_supports.at(supportId)->getUpwardFaces(), false, &Face::isPlanar) == 1)
-    return splitWoundTop(supportId, face);
+std::optional<CutPieces<Face>> RunAtMark::splitGeometryByCutLines(const SupportGeomInfo& support,
+                                                                  const Face& face) const {
+  if (!face.isPlanar() && std::ranges::count(support.getUpwardFaces(), false, &Face::isPlanar) == 1)
+    return splitWoundTop(support, face);
   return m_mark.cutAtBothLines([&](CutLine::Enum line) { return divide(face, *m_straight[line], line); });
 }
 

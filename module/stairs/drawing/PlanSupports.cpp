@@ -45,7 +45,7 @@ Owner<GGroup> StairsGRepGenerator::generateSupportLinesGRep() const {
          {SupportBoundary::Left, SupportBoundary::Right, SupportBoundary::Front, SupportBoundary::End}) {
       if (!support.getSideCurves(side).isValid()) continue;
       std::optional<CutLinePair> parts = cutRun
-                                             ? asSeenOn(instance, cutRun->cutSupportLoops(support.getElementId(), side))
+                                             ? asSeenOn(instance, cutRun->cutSupportLoops(support.getSideCurves(side)))
                                              : wholeOnOneSide(support.getSideCurves(side), hostTop, instance);
       if (!parts) continue;
       // In steps, so that the treads beside it do not cover it.
@@ -64,7 +64,7 @@ Owner<GGroup> StairsGRepGenerator::generateSupportFacesGRep() const {
   return forEachDrawnSupport([&](GGroup& group, int instance, const SupportGeomInfo& support, double hostTop,
                                  const CutMarkRunBoundaryIntersectionInfo* cutRun) {
     CutFace cut;
-    if (cutRun) cut = [&](const Face& top) { return cutRun->splitGeometryByCutLines(support.getElementId(), top); };
+    if (cutRun) cut = [&](const Face& top) { return cutRun->splitGeometryByCutLines(support, top); };
     Owner<Geometry> tops = copyFacesBelowCut(support.getUpwardFaces(), hostTop, instance, cut);
     if (tops->geomIsEmpty()) return;
     addSurfacePattern(support, *tops);
@@ -84,7 +84,7 @@ Owner<GGroup> StairsGRepGenerator::generateSupportReferencesGRep() const {
                                  const CutMarkRunBoundaryIntersectionInfo* cutRun) {
     bool below = isBelowCutLine(hostTop, instance);
     if (cutRun) {
-      const std::optional<CutMarkZone> zone = cutRun->classifySupport(support.getElementId());
+      const std::optional<CutMarkZone> zone = cutRun->classifySupport(support);
       if (!zone || zone == CutMarkZone::BetweenCuts) return;
       below = zone != (instance == m_cutInstance ? CutMarkZone::AfterCut : CutMarkZone::BeforeCut);
     }

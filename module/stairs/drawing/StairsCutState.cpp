@@ -116,7 +116,7 @@ const CutMarkRunBoundaryIntersectionInfo* StairsGRepGenerator::findCutRunAlong(c
   const ElementId hostId = support.getHostComponent()->getId();
   if (m_stairs->findRunGeomInfo(hostId)) return findCutMarkIntersectionInfo(hostId);
   for (const auto& [id, cutRun] : m_cutRuns)
-    if (cutRun.intersections->hasSupport(support.getElementId())) return cutRun.intersections.get();
+    if (cutRun.intersections->hasSupportOfLanding(support.getElementId())) return cutRun.intersections.get();
   return nullptr;
 }
 

@@ -13,6 +13,8 @@
 #include "stairs/drawing/StairsCutMarkInfoCache.h"
 #include "stairs/drawing/StairsGRepGenerator.h"
 #include "stairs/drawing/StairsGRepUtils.h"
+#include "stairs/drawing/geometry/RunGeomInfo.h"
+#include "stairs/drawing/geometry/SupportGeomInfo.h"
 #include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/multistory/MultistoryStairsDataCell.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
@@ -277,7 +279,9 @@ TEST_F(ShapedPlan, WithTwoCutLinesDividesOnlyTheSupportsThatTheyCross) {
   const auto generator = StairsGRepGenerator::createForStairs(*stairs, plan);
   const CutMarkRunBoundaryIntersectionInfo& atMark = *generator->findCutMarkIntersectionInfo(run.getId());
   std::vector<Zone> zones;
-  for (const ElementId id : run.getLeftSupports()) zones.push_back(atMark.classifySupport(id).value());
+  const RunGeomInfo view(run);
+  for (const SupportGeomInfo* support : view.getSupportGeomInfos(0))
+    zones.push_back(atMark.classifySupport(*support).value());
   EXPECT_EQ(zones,
             (std::vector{Zone::BeforeCut, Zone::CrossesCut, Zone::BetweenCuts, Zone::CrossesCut, Zone::AfterCut}));
 
