@@ -101,22 +101,28 @@ void joinAt(const std::vector<XYZ>& corners, CurveLoop& outline) {
 }
 
 // A line that cannot take over a short side whole, for it would miss its far end, has a corner where that has one.
-// Answers whether there was one.
+std::optional<XYZ> findCornerBeside(const GCurve& curve, const Sides& sides) {
+  if (!as<GLine>(&curve)) return {};
+  for (const Owner<GCurve>& side : sides)
+    for (const XYZ& corner : side->getEnds()) {
+      const double distance = curve.closestPoint(corner, false).distance;
+      const auto endsThere = [&](const XYZ& end) { return vecDist(end, corner) < shortCurveTolerance; };
+      if (distance > almostZero && distance < vertexTolerance && std::ranges::none_of(curve.getEnds(), endsThere))
+        return corner;
+    }
+  return {};
+}
+
+// Answers whether there was such a corner. Those that lay on the line may lie beside what is left of it.
 bool bendBesideCorners(const Sides& sides, CurveLoop& outline) {
   const int numCurves = outline.numCurves();
   for (int i = 0; i < outline.numCurves(); ++i)
-    for (const Owner<GCurve>& side : sides)
-      for (const XYZ& corner : side->getEnds()) {
-        auto* line = as<GLine>(outline.getCurve(i));
-        const auto endsAt = [&](const XYZ& end) { return vecDist(end, corner) < shortCurveTolerance; };
-        const double distance = line ? line->closestPoint(corner, false).distance : 0;
-        if (distance < almostZero || distance > vertexTolerance || std::ranges::any_of(line->getEnds(), endsAt))
-          continue;
-        Owner<GCurve> rest = line->copy();
-        bendEnd(*line, 1, corner);
-        bendEnd(*rest, 0, corner);
-        outline.insertAfter(i, std::move(rest));
-      }
+    while (const std::optional<XYZ> corner = findCornerBeside(*outline.getCurve(i), sides)) {
+      Owner<GCurve> rest = outline.getCurve(i)->copy();
+      bendEnd(*outline.getCurve(i), 1, *corner);
+      bendEnd(*rest, 0, *corner);
+      outline.insertAfter(i, std::move(rest));
+    }
   return outline.numCurves() > numCurves;
 }
 

@@ -62,6 +62,17 @@ TEST(SharedSides, BeyondABendAnotherSideIsShared) {
     EXPECT_LT(ofLanding.closestPoint(atHeight(end, 0), true).distance, 1e-12) << show(step);
 }
 
+// A corner on the step's own line stays on it when that bends further on.
+TEST(SharedSides, BeforeABendTheOldSideIsShared) {
+  const GLine ofLanding({-1, 0, 0}, {3, 0, 0}), ofFlight({3.1, 0.0001, 0}, {6, 0.0001, 0});
+  CurveLoop step = closedPolyline({{0, 0, 4}, {5, 0, 4}, {5, 3, 4}, {0, 3, 4}});
+  SharedSides sides;
+  sides.add(ofLanding);
+  sides.add(ofFlight);
+  sides.join(step);
+  EXPECT_LT(step.first()->closestPoint({3, 0, 4}, false).distance, 1e-12) << show(step);
+}
+
 // Two pieces of a cutter that know nothing of each other but the plan they share.
 TEST(SharedSides, WhatComesLaterFollowsAllBeforeIt) {
   CurveLoop flight = closedPolyline({{-7, 0, 0}, {2, 0.0001, 0}, {2, 3, 0}, {-7, 3, 0}}),
