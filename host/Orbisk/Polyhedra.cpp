@@ -50,6 +50,14 @@ void divide(std::vector<Cell>& cells, const XYZ& origin, const XYZ& normal, cons
   }
 }
 
+void divideAlongBounds(std::vector<Cell>& cells, const Facet& facet, const XYZ& normalOfCells, double tolerance) {
+  for (const Polyhedron::Segment& bound : facet.bounds) {
+    Outline box(bound.from, bound.from);
+    box.grow(bound.to);
+    divide(cells, bound.from, asUnitOrZero(vecCross(bound.to - bound.from, normalOfCells)), box, tolerance);
+  }
+}
+
 // A rectangle around the facet is divided along its bounds. Before them come the creases of all bodies, which fix where
 // nearly parallel bounds and planes end.
 std::vector<Cell> cellsOf(const Facet& facet, const std::vector<Polyhedron>& bodies, double tolerance) {
@@ -64,11 +72,7 @@ std::vector<Cell> cellsOf(const Facet& facet, const std::vector<Polyhedron>& bod
   for (const Polyhedron& body : bodies)
     for (const Polyhedron::Crease& crease : body.creases)
       divide(cells, crease.point, crease.across, crease.box, tolerance);
-  for (const Polyhedron::Segment& bound : facet.bounds) {
-    Outline box(bound.from, bound.from);
-    box.grow(bound.to);
-    divide(cells, bound.from, asUnitOrZero(vecCross(bound.to - bound.from, facet.normal)), box, tolerance);
-  }
+  divideAlongBounds(cells, facet, facet.normal, tolerance);
   std::erase_if(cells, [&](const Cell& cell) { return !facet.holds(cell.middle()); });
   return cells;
 }
@@ -137,10 +141,12 @@ class Combination {
       const Interval heights = heightsOver(facet, other);
       if (heights.start > m_tolerance || heights.end < -m_tolerance) continue;
       // Of two that are nearly parallel the smaller one may lie in the plane of the other, but not the other way round.
-      if (isFlat(heights) || isFlat(heightsOver(other, facet)))
+      if (isFlat(heights) || isFlat(heightsOver(other, facet))) {
         neighbour.inPlane.push_back(&other);
-      else
+        divideAlongBounds(cells, other, facet.normal, m_tolerance);  // beyond, the next one may lie a hair beside it
+      } else {
         divide(cells, other.bounds[0].from, other.normal, other.box, m_tolerance);
+      }
     }
     return neighbour;
   }

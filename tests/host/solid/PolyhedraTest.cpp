@@ -127,14 +127,16 @@ TEST_F(PolyhedraTest, AChainThatLooksStraightMayBend) {
 
 // A short side lies in the plane of a long one, and that not in the plane of the short side.
 TEST_F(PolyhedraTest, SidesInLineMayHaveOtherPlanes) {
-  const auto flight = prism(
-                 *polygon({{-1.2, 4.7e-7, 0}, {0, 0, 0}, {0.005, 1e-9, 0}, {1.1, 0, 0}, {1.1, 3, 0}, {-1.2, 3, 0}}), 1),
-             support = prism(*polygon({{-1.2, 4.7e-7, -1}, {1.2, -4.7e-7, -1}, {1.2, 1, -1}, {-1.2, 1, -1}}), 3);
-  const auto both = combinePolyhedra({support->getSolidBody().getShape()}, {flight->getSolidBody().getShape()},
-                                     BooleanKind::Common, false);
-  ASSERT_TRUE(both);
-  EXPECT_TRUE(isValidShape(*both->shape));
-  EXPECT_NEAR(*volumeOf(*both->shape), 2.3, 1e-5);
+  const auto support = prism(*polygon({{-1.2, 4.7e-7, -1}, {1.2, -4.7e-7, -1}, {1.2, 1, -1}, {-1.2, 1, -1}}), 3);
+  for (const double bend : {0., 1e-9, 1e-8}) {
+    const auto flight =
+        prism(*polygon({{-1.2, 4.7e-7, 0}, {0, 0, 0}, {0.005, bend, 0}, {1.1, 0, 0}, {1.1, 3, 0}, {-1.2, 3, 0}}), 1);
+    const auto both = combinePolyhedra({support->getSolidBody().getShape()}, {flight->getSolidBody().getShape()},
+                                       BooleanKind::Common, false);
+    ASSERT_TRUE(both) << bend;
+    EXPECT_TRUE(isValidShape(*both->shape)) << bend;
+    EXPECT_NEAR(*volumeOf(*both->shape), 2.3, 1e-5) << bend;
+  }
 }
 
 // Where the planes of two faces meet says nothing when they go straight on but for a hair.
