@@ -127,8 +127,8 @@ class Corners {
     m_nearness = m_kernelTolerance = 2 * shortestEdge;
     UnionFind joined(m_points.size());
     for (auto from = m_sorted.begin(); from != m_sorted.end(); ++from)
-      for (auto to = std::next(from); to != m_sorted.end() && to->first < from->first + shortestEdge; ++to)
-        if (vecDist(m_points[from->second], m_points[to->second]) <= shortestEdge)
+      for (auto to = std::next(from); to != m_sorted.end() && to->first < from->first + m_nearness; ++to)
+        if (vecDist(m_points[from->second], m_points[to->second]) <= m_nearness)
           joined.unite(from->second, to->second);
     Loop numbers(m_points.size());
     for (Corner corner = 0; corner < numbers.size(); ++corner) numbers[corner] = joined.firstOf(corner);
