@@ -61,7 +61,9 @@ void divideAlongBounds(std::vector<Cell>& cells, const Facet& facet, const XYZ& 
 // A rectangle around the facet is divided along its bounds. Before them come the creases of all bodies, which fix where
 // nearly parallel bounds and planes end.
 std::vector<Cell> cellsOf(const Facet& facet, const std::vector<Polyhedron>& bodies, double tolerance) {
-  const XYZ origin = facet.bounds[0].from, x = asUnitOrZero(facet.bounds[0].to - origin), y = vecCross(facet.normal, x);
+  const XYZ origin = facet.bounds[0].from,
+            x = asUnitOrZero(vecDecompose(facet.bounds[0].to - origin, facet.normal).across),
+            y = vecCross(facet.normal, x);
   Envelope window;
   for (const Polyhedron::Segment& bound : facet.bounds)
     window.grow(UV{vecDot(bound.from - origin, x), vecDot(bound.from - origin, y)});
