@@ -54,25 +54,19 @@ MarkSide sideAtCorner(const CurveLoop& mark, int curveIndex, int end, const XYZ&
   return vecAngle(ahead, arm, zAxis) >= vecAngle(ahead, back, zAxis) + tenthOfDegree ? MarkSide::Right : MarkSide::Left;
 }
 
-// Of what leaves the mark there in that direction.
-MarkSide sideOfArm(const CurveLoop& mark, int curveIndex, double param, const XYZ& arm) {
-  const GCurve& curve = *mark.getCurve(curveIndex);
-  if (int end = -1; curve.isParamWithin(param, &end) && end >= 0) return sideAtCorner(mark, curveIndex, end, arm);
-  const double toLeft = vecCross2d(curve.unitTangent(param), arm);
-  if (std::abs(toLeft) < almostZero) return warnAnd("Ambiguous cases.", MarkSide::Undecided);
-  return toLeft > 0 ? MarkSide::Left : MarkSide::Right;
-}
-
 // Of the curve just after the meeting, or just before it.
 MarkSide sideOfLoopArm(const GCurve& curve, const CurveLoop& mark, const IntPntInfo& meeting, bool forward) {
+  const GCurve& crossed = *mark.getCurve(meeting.markCurve);
   XYZ arm = curve.unitTangent(meeting.loopParam) * (forward ? 1 : -1);
-  if (int end = -1; !mark.getCurve(meeting.markCurve)->isParamWithin(meeting.markParam, &end) || end < 0) {
-    // A point a little further on tells the side also of an arc that only touches.
-    constexpr double probeDistance = 10 * vertexTolerance;
-    const std::optional<double> probe = curve.findNextParamGivenDist(meeting.loopParam, probeDistance, forward, 1e-6);
-    if (probe) arm = asUnitOrZero(curve.evaluate(*probe) - curve.evaluate(meeting.loopParam));
-  }
-  return sideOfArm(mark, meeting.markCurve, meeting.markParam, arm);
+  if (int end = -1; crossed.isParamWithin(meeting.markParam, &end) && end >= 0)
+    return sideAtCorner(mark, meeting.markCurve, end, arm);
+  // A point a little further on tells the side also of an arc that only touches.
+  constexpr double probeDistance = 10 * vertexTolerance;
+  if (const auto probe = curve.findNextParamGivenDist(meeting.loopParam, probeDistance, forward, 1e-6))
+    arm = asUnitOrZero(curve.evaluate(*probe) - curve.evaluate(meeting.loopParam));
+  const double toLeft = vecCross2d(crossed.unitTangent(meeting.markParam), arm);
+  if (std::abs(toLeft) < almostZero) return warnAnd("Ambiguous cases.", MarkSide::Undecided);
+  return toLeft > 0 ? MarkSide::Left : MarkSide::Right;
 }
 
 void appendPiecesBetween(const GCurve& curve, const CurveLoop& mark, const std::vector<IntPntInfo>& meetings,

@@ -74,10 +74,8 @@ Owner<StairsRunCutLines> makeCutLinesForRails(const Stairs_Legacy& stairs, PlanC
 
 Err OldStairsRailingHostHelper::getCuttingParams(const DBViewPlan& view, const BaseRailing& railing,
                                                  double maxRailOffset, Owner<RailingCuttingParams>& params) const {
-  constexpr double beyondRails = 0.01;
   const Stairs_Legacy* stairs = getLegacyStairs();
   if (!stairs) return warnAnd("Invalid argument : pStairs");
-  if (maxRailOffset < -almostZero) warn("Invalid value : maxRailOffset must >= 0");
   std::optional<PlanCutLine> cut = computeSharedCutline(*stairs, view, {.withNormals = true, .cutsRamp = true});
   if (!cut || !railing.getBaseRailingAttr()) return ErrCode::failed;
 
@@ -106,7 +104,7 @@ Err OldStairsRailingHostHelper::getCuttingParams(const DBViewPlan& view, const B
     if (stairs->isARamp()) broken.cutHeight += height;
     if (cut->group) {
       broken.railHeight = updateCutlineHeight(*stairs, bottom, cut->left, false) - stairs->getRiserHeight();
-      broken.cutLoops.append(makeCutLinesForRails(*stairs, *cut, std::abs(maxRailOffset) + beyondRails));
+      broken.cutLoops.append(makeCutLinesForRails(*stairs, *cut, correctRailOffset(maxRailOffset)));
       if (!broken.cutLoops.back()) return ErrCode::failed;
     }
   }

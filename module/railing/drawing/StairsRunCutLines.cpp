@@ -16,17 +16,13 @@
 // which in a stairs of U shape also divides the flight beside the cut one. So each place belongs to the nearest run or
 // landing, and on a run that is cut the way along its side tells.
 
-namespace {
+static bool hasCutCurves(const CurveLoop* loop) { return loop && !loop->isEmpty(); }
 
-double correctRailOffset(double offset) {
+double correctRailOffset(double maxRailOffset) {
   constexpr double margin = 0.01;  // feet
-  if (offset < -almostZero) warn("Invalid value : maxRailOffset must >= 0");
-  return std::abs(offset) + margin;
+  if (maxRailOffset < -almostZero) warn("Invalid value : maxRailOffset must >= 0");
+  return std::abs(maxRailOffset) + margin;
 }
-
-bool hasCutCurves(const CurveLoop* loop) { return loop && !loop->isEmpty(); }
-
-}  // namespace
 
 StairsRunCutLines::StairsRunCutLines(const StairsRun& run, const StairsCutMarkInfo& mark, double maxRailOffset) {
   const CurveLoop *primary = mark.getPrimaryCutLine(), *secondary = mark.getSecondaryCutLine();

@@ -43,4 +43,7 @@ class StairsRunCutLines {
   std::optional<bool> m_isBehind;  // as a whole
 };
 
+// How far beyond the sides of a run the lines must go on.
+double correctRailOffset(double maxRailOffset);
+
 bool isDoubleMark(const OwnerArr<StairsRunCutLines>& parts);
