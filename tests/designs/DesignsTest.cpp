@@ -137,6 +137,8 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1260800506, "two in line", "drawn"},     // it loses a bit of one without a word
       {2100500073, "curved run", "whole"},      // upright faces of a wound body lie off its corners
       {1220100319, "winders at post", "plan"},  // a rail climbs about a post, far above the steps
+      {1730096021, "spiral", "plan"},           // a jag of the mark reaches over the last riser, on another turn
+      {1730301018, "mixed flights", "marks"},   // a jag of the mark touches the corner about which the run turns
   };
   for (const auto& [seed, shape, law] : designs) {
     Range range;

@@ -5,6 +5,7 @@
 #include "curves/CurveLoopCutting.h"
 #include "curves/CurveLoopUtils.h"
 #include "curves/CutLineCrossings.h"
+#include "curves/cut/PlaceAtCutLine.h"
 #include "frame/Warn.h"
 
 using namespace StairsGRepUtils;
@@ -199,10 +200,12 @@ class CutLinePlacer {
     return line;
   }
 
-  // By the way in which the left boundary climbs through it.
   bool isCutLineDirectionReversed(const CurveLoop& line) const {
-    const auto crossing = intersectLoopWithLoopPair(line, m_sides.left, false, !m_sides.left.first->isOpen());
-    return crossing && vecCross2d(crossing->onLoop.getTangent(), crossing->onPlanLoop.getTangent()) > 0;
+    const auto [start, end] = getCurveLoopEndXYZs(line);
+    const auto measure = [&](int sideOfStart) {
+      return measureToCutLine(start, *outer(sideOfStart).first) + measureToCutLine(end, *outer(1 - sideOfStart).first);
+    };
+    return measure(0) < measure(1);
   }
 
   const RunSides& m_sides;

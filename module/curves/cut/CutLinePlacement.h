@@ -7,7 +7,6 @@
 
 struct RunSides {
   const CurveLoopPair &leftOuter, &rightOuter;  // valid; between which the lines lie
-  const CurveLoopPair& left;                    // tells which way is up
 };
 
 struct CutLineLook {
@@ -17,7 +16,7 @@ struct CutLineLook {
   std::optional<double> gap;  // to a second line
 };
 
-// Each runs so that the part of the run above it lies to its right.
+// Each runs from the right to the left of the run.
 struct PlacedCutLines {
   Owner<CurveLoop> primary, secondary;
   bool isPlain = false;  // there was no room for the look: one straight line along the nosing

@@ -81,9 +81,15 @@ std::optional<SideAtCutLine> SideAtCutLine::create(const CurveLoop& cutLine, con
 }
 
 SideAtCutLine::SideAtCutLine(CurveLoopPair side, int markedCurve, double markedShare) : m_side(std::move(side)) {
-  const GCurve& marked = *m_side.second->getCurve(markedCurve);
-  m_mark = marked.evaluate(markedShare, true);
-  m_upwards = asUnitOrZero(atHeight(marked.unitTangent(markedShare, true), 0));
+  const auto addUpwards = [&](int curve, double share) {
+    if (curve < 0 || curve >= m_side.second->numCurves()) return;
+    m_upwards = m_upwards + asUnitOrZero(atHeight(m_side.second->getCurve(curve)->unitTangent(share, true), 0));
+  };
+  m_mark = m_side.second->getCurve(markedCurve)->evaluate(markedShare, true);
+  addUpwards(markedCurve, markedShare);
+  if (markedShare <= 0) addUpwards(markedCurve - 1, 1);
+  if (markedShare >= 1) addUpwards(markedCurve + 1, 0);
+  m_upwards = asUnitOrZero(m_upwards);
   for (double way = 0; const Owner<GCurve>& curve : m_side.first->getCurveArray())
     m_ways.push_back(std::exchange(way, way + curve->approxLength()));
   m_wayToMark = getWayTo(markedCurve, markedShare);
@@ -112,10 +118,9 @@ PlaceAtCutLine findPlaceAtCutLine(const XYZ& point, std::span<const SideAtCutLin
   for (int sign = 1; const SideAtCutLine& side : sides) findFootOnSide(point, side, std::exchange(sign, -1), foot);
   if (!foot.side) return foot;
 
-  const XYZ& mark = foot.side->getMark();
-  const double fromMark = foot.way - foot.side->getWayToMark(), besideMark = vecLength2d(foot.point - mark);
-  const bool isOverMark = std::abs(fromMark) < vertexTolerance && std::abs(foot.point.z - mark.z) > vertexTolerance;
-  foot.isBehind = foot.pastEnd ? foot.pastEnd > 0 : isOverMark ? foot.point.z > mark.z : fromMark > 0;
+  const double fromMark = foot.way - foot.side->getWayToMark(),
+               besideMark = vecLength2d(foot.point - foot.side->getMark());
+  foot.isBehind = foot.pastEnd ? foot.pastEnd > 0 : fromMark > 0;
   // More than half a turn away it lies on another one.
   foot.isOnTurnOfLine = std::abs(fromMark) <= pi / 2 * besideMark + vertexTolerance;
   const double distance = foot.distance;

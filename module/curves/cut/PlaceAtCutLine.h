@@ -12,7 +12,7 @@ class SideAtCutLine {
 
   const CurveLoopPair& getSide() const { return m_side; }
   const XYZ& getMark() const { return m_mark; }
-  const XYZ& getUpwardsAtMark() const { return m_upwards; }  // level
+  const XYZ& getUpwardsAtMark() const { return m_upwards; }  // level; in a corner midway
   double getWayToMark() const { return m_wayToMark; }
   double getWayTo(int curve, double share) const;  // from the bottom
 

@@ -42,8 +42,7 @@ CutMark::CutMark(const DBView& view, double cutHeight, const RunGeomInfo& run, c
 
   const CurveLoop* nosing = findCutNosing(run.getOrderedNosingCurves(), cutHeight, run.beginsWithRiser());
   if (nosing && !nosing->isEmpty())
-    m_lines = placeCutLines(*nosing, cutHeight,
-                            {run.getLeftOuterBoundary(), run.getRightOuterBoundary(), run.getLeftBoundary()}, look);
+    m_lines = placeCutLines(*nosing, cutHeight, {run.getLeftOuterBoundary(), run.getRightOuterBoundary()}, look);
   else
     warn("No cut nosing found!");
   for (const CutLine::Enum which : {CutLine::Primary, CutLine::Secondary})

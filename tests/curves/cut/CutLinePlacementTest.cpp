@@ -12,7 +12,7 @@ struct CutLinePlacement : testing::Test {
     return {owned(polyline({{0, y, 0}, {10, y, 0}})), owned(polyline({{0, y, 0}, {10, y, 5}}))};
   }
   PlacedCutLines place(double x, const CutLineLook& look) const {
-    return placeCutLines(polyline({{x, 2, 0}, {x, -2, 0}}), 1, {left, right, left}, look);
+    return placeCutLines(polyline({{x, 2, 0}, {x, -2, 0}}), 1, {left, right}, look);
   }
 
   const CurveLoopPair left = side(2), right = side(-2);
@@ -59,7 +59,7 @@ TEST_F(CutLinePlacement, StaysOnItsSideOfTheGapInASpiral) {
   const CurveLoopPair inner = round(thin), outer = round(wide);
   const XYZ outwards(std::cos(0.5), -std::sin(0.5), 0);
   const PlacedCutLines lines =
-      placeCutLines(polyline({outwards * thin, outwards * wide}), 1.5, {inner, outer, inner}, {&straight, 1, pi / 12});
+      placeCutLines(polyline({outwards * thin, outwards * wide}), 1.5, {inner, outer}, {&straight, 1, pi / 12});
   ASSERT_TRUE(lines.primary);
   const std::string ends = show(lines.primary.get());
   EXPECT_NE(ends.find("(0.65,0,1.5)"), std::string::npos) << ends;

@@ -54,6 +54,18 @@ TEST(PlaceAtCutLine, IsToldWhereTheLineEndsInACornerOfTheRun) {
                {{"on the treads", {0.001, 1.9, 0}, false}, {"on the treads", {0.1, 1.95, 0}, true}});
 }
 
+// There the side climbs from 2 to 4, and every riser begins.
+TEST(PlaceAtCutLine, IsToldWhereStepsTurnAboutAPost) {
+  CurveLoopPair side = pairOf({{0, 0, 0}, {4, 0, 2}});
+  const CurveLoopPair behind = pairOf({{4, 0, 4}, {4, 4, 6}});
+  side.first->appendCopy(*behind.first->first());
+  side.second->appendCopy(*behind.second->first());
+  expectPlaces({side}, polyline({{3.8, -2, 2.9}, {4, 0, 2.9}}),
+               {{"before the first step", {3.8, -0.1, 2}, false}, {"on the steps", {4.1, -0.1, 4}, true}});
+  expectPlaces({side}, polyline({{6, 0.2, 2.9}, {4, 0, 2.9}}),
+               {{"on the steps", {4.1, -0.1, 4}, false}, {"behind the last step", {4.1, 0.1, 4}, true}});
+}
+
 // Though the line is longer than a turn is high.
 TEST(PlaceAtCutLine, IsThatOnItsOwnTurnOfASpiral) {
   constexpr double radius = 4, risePerTurn = 3, at = 0.1;
