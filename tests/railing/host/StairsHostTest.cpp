@@ -236,10 +236,16 @@ TEST_F(StairsHostTest, ALeftSpiral) {
 }
 
 TEST_F(StairsHostTest, ARightSpiralOfMoreThanATurn) {
-  addSpiral(2.5, -7.5);
+  const StairsRun& run = addSpiral(2.5, -7.5);
   scope->commit();
   expectPathsOnNosings(*stairs);
   expectPiecesWhereTheWholeLies(*stairs);
+  // A sketch may go round in one arc.
+  const CurveLoop laid = layOn(*stairs, inPlan(*run.getStairsPath()));
+  for (int riser = 0; const auto& [left, right] : riserEndsOf(run)) {
+    const XYZ nosing = atHeight((left + right) / 2, run.getHeightAtRiserNew(riser++));
+    EXPECT_LT(laid.first()->closestPoint(nosing, false).distance, 1e-6) << show(nosing) << " " << show(laid);
+  }
   // Just before the first riser only the turn above passes the point.
   const auto footAt = [&](double height) {
     return RailingHostHelper::create(stairs)->getBalusterElevationAtPoint({2.5, 0.1, height}, {0, -1, 0}, 0.4, {0.5, 9},
