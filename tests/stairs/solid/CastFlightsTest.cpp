@@ -83,6 +83,21 @@ TEST_F(CastFlights, AreAsDeepUnderWindersAboutAPostAsUnderStraightTreads) {
   }
 }
 
+// The underside is made of planes, which meet the round side only at the riser lines.
+TEST_F(CastFlights, ReachOutToARoundSideOfWinders) {
+  const XYZ post(4, 1.5, 0);
+  RunSketch sketch{.boundaries = polyline({{0, 1.5, 0}, post, {4, 6, 0}}),
+                   .path = polyline({{0, 0, 0}, {5.5, 0, 0}, {5.5, 4.5, 0}})};
+  sketch.boundaries.append(makeOwner<GLine>(XYZ(0, -1.5, 0), XYZ(4, -1.5, 0)));
+  sketch.boundaries.append(levelArc(post, 3, -pi / 2, 0));
+  sketch.boundaries.append(makeOwner<GLine>(XYZ(7, 1.5, 0), XYZ(7, 6, 0)));
+  for (const double x : {0, 1, 2, 3}) sketch.risers.append(makeOwner<GLine>(XYZ(x, 1.5, 0), XYZ(x, -1.5, 0)));
+  for (const double angle : {-pi / 2, -pi / 3, -pi / 6, 0.})
+    sketch.risers.append(makeOwner<GLine>(post, post + XYZ(std::cos(angle), std::sin(angle), 0) * 3));
+  for (const double y : {2.5, 3.5, 4.5}) sketch.risers.append(makeOwner<GLine>(XYZ(4, y, 0), XYZ(7, y, 0)));
+  expectWhole(addSketched(sketch));
+}
+
 // The first step of the body then hangs under the third tread.
 TEST_F(CastFlights, ReachUpToTheirTreadsHoweverDeepTheirStepsAre) {
   makeStepped();
