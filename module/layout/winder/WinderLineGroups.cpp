@@ -199,7 +199,6 @@ void turnAtCorner(WinderLineInfo& line, const XYZ& point, double distance) {
 // Where one of two lines ends before it would cross the other, its end makes room for that of the other.
 void makeRoom(WinderLineInfo& from, WinderLineInfo& to, int side, double gap) {
   const auto [passed, left] = measureOrder(from, to, side);
-  if (std::max(passed, left) < gap / 4) return;
   const auto moveEnd = [&](WinderLineInfo& line, double distance) {
     const XYZ forwards = vecCross(zAxis, asUnitOrZero(line.line.getDirVec()));
     line.moveWinderLineEnd(side, line.evaluateWinderLineEnd(side) + forwards * distance);

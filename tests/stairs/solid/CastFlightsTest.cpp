@@ -245,9 +245,15 @@ TEST_F(CastFlights, AreMadeOnAWinderWithSlenderTreadsBeforeItsCorner) {
         run = StairsRun::CreateWinderRun(&document, stairs->getId(), legs, Justification::Center,
                                          StairsWinderStyle::SinglePoint, false, false);
       });
-      EXPECT_EQ(bodyOf(*run).numSolids(), 1);
-      const double area = computeTopArea(*run->getFillerGeom());
-      EXPECT_NEAR(computeTopArea(bodyOf(*run)), area, 0.005 * area);
+      const auto expectAlmostWhole = [&] {
+        EXPECT_EQ(bodyOf(*run).numSolids(), 1);
+        const double area = computeTopArea(*run->getFillerGeom());
+        EXPECT_NEAR(computeTopArea(bodyOf(*run)), area, 0.005 * area);
+      };
+      expectAlmostWhole();
+      edit([&] { run->convertToSketched(&document); });
+      edit([&] { run->flip(); });  // then they come after it
+      expectAlmostWhole();
       edit([&] { document.deleteElementAndChildren(run->getId()); });
     }
 }
