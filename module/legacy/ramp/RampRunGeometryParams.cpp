@@ -58,6 +58,13 @@ XYZ findCentreOfTurn(const GLine& lower, const GLine& upper) {
   return meeting ? meeting->point : warnAnd("Unexpectedly no intersection found", XYZ());
 }
 
+// Of parallel ones. Their lines are one but for a hair, which grows with the distance to the other riser.
+bool lieHalfATurnApart(const GLine& lower, const GLine& upper) {
+  const XYZ across = upper.evaluate(0.5, true) - lower.evaluate(0.5, true);
+  const double prolonged = vecLength2d(across) / std::min(lower.approxLength(), upper.approxLength());
+  return std::abs(vecCross2d(lower.getDirVec(), across)) < drawingTolerance * std::max(prolonged, 1.);
+}
+
 }  // namespace
 
 Err RampRunGeometryParams::addRunGeometry(const CurveLoop&, Geometry&, const RampBody&, int) { return ErrCode::failed; }
@@ -66,7 +73,7 @@ Owner<RampRunGeometryParams> makeRampRun(const GLine& lower, const GLine& upper,
   if (isDoubtful) *isDoubtful = false;
   const int sense = findDrawnSense(lower, upper);
   if (sense > 0) return makeOwner<RampPlanarRunGeometryParams>(lower, upper);
-  if (sense < 0 && !lieOnOneDrawnCarrier(lower, upper)) return nullptr;
+  if (sense < 0 && !lieHalfATurnApart(lower, upper)) return nullptr;
   return makeOwner<RampHelicalRunGeometryParams>(lower, upper, isDoubtful);
 }
 
@@ -140,7 +147,7 @@ Err RampPlanarRunGeometryParams::addRunGeometry(const CurveLoop& outline, Geomet
 RampHelicalRunGeometryParams::RampHelicalRunGeometryParams(const GLine& lower, const GLine& upper, bool* isDoubtful) {
   const XYZ start = lower.evaluate(0.5, true), end = upper.evaluate(0.5, true);
   const XYZ &startRiser = lower.getDirVec(), &endRiser = upper.getDirVec();
-  const bool isHalfTurn = findDrawnSense(lower, upper) != 0;
+  const bool isHalfTurn = findDrawnSense(lower, upper) != 0 && lieOnOneDrawnCarrier(lower, upper);
   m_center = isHalfTurn ? (start + end) * 0.5 : findCentreOfTurn(lower, upper);
   const XYZ toStart = start - m_center, toEnd = end - m_center;
   if (isDoubtful)

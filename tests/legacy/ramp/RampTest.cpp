@@ -341,6 +341,12 @@ TEST(RampPieces, NeverClimbDownAndKnowTheirShapes) {
   const auto turning = makeRampRun(first, GLine(centre + ahead, centre + ahead * 4 + XYZ(3e-5, 0, 0)));
   EXPECT_NEAR(turning->getHeightAtPoint({1, 4, 0}, 1, nullptr), 2.5 * pi / 2, 1e-4);
 
+  // Their directions look parallel, but so far apart their lines do not look like one.
+  const XYZ far(0, 23, 0), aslant(std::sin(0.0015), std::cos(0.0015), 0);
+  const auto wide = makeRampRun(first, GLine(far + aslant * 20, far + aslant * 23));
+  ASSERT_TRUE(wide);
+  EXPECT_NEAR(wide->getRunLength(), 21.5 * (pi - 0.0015), 1e-6);
+
   RampPieces pieces;
   EXPECT_FALSE(pieces.climb(0, 1, 0.1));
   for (double length : {10, 20}) pieces.runs.append(makeRampRun(first, GLine({length, 3, 0}, {length, 0, 0})));
