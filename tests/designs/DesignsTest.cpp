@@ -136,6 +136,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1270800818, "mixed flights", "drawn"},   // a chord and its arc enclose next to nothing
       {1260800506, "two in line", "drawn"},     // it loses a bit of one without a word
       {2100500073, "curved run", "whole"},      // upright faces of a wound body lie off its corners
+      {1500060057, "converted run", "whole"},   // a carriage that is set in ends below the next one
       {1220100319, "winders at post", "plan"},  // a rail climbs about a post, far above the steps
       {1730096021, "spiral", "plan"},           // a jag of the mark reaches over the last riser, on another turn
       {1730301018, "mixed flights", "marks"},   // a jag of the mark touches the corner about which the run turns
