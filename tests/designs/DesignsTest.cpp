@@ -132,14 +132,15 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
     int seed;
     const char *shape, *law;
   } designs[] = {
-      {1230201953, "mixed flights", "drawn"},   // the kernel doubts a whole body
-      {1270800818, "mixed flights", "drawn"},   // a chord and its arc enclose next to nothing
-      {1260800506, "two in line", "drawn"},     // it loses a bit of one without a word
-      {2100500073, "curved run", "whole"},      // upright faces of a wound body lie off its corners
-      {1500060057, "converted run", "whole"},   // a carriage that is set in ends below the next one
-      {1220100319, "winders at post", "plan"},  // a rail climbs about a post, far above the steps
-      {1730096021, "spiral", "plan"},           // a jag of the mark reaches over the last riser, on another turn
-      {1730301018, "mixed flights", "marks"},   // a jag of the mark touches the corner about which the run turns
+      {1230201953, "mixed flights", "drawn"},    // the kernel doubts a whole body
+      {1270800818, "mixed flights", "drawn"},    // a chord and its arc enclose next to nothing
+      {1260800506, "two in line", "drawn"},      // it loses a bit of one without a word
+      {2100500073, "curved run", "whole"},       // upright faces of a wound body lie off its corners
+      {1280600164, "winders at post", "whole"},  // the underside of a carriage is cut away at its joint
+      {1500060057, "converted run", "whole"},    // a carriage that is set in ends below the next one
+      {1220100319, "winders at post", "plan"},   // a rail climbs about a post, far above the steps
+      {1730096021, "spiral", "plan"},            // a jag of the mark reaches over the last riser, on another turn
+      {1730301018, "mixed flights", "marks"},    // a jag of the mark touches the corner about which the run turns
   };
   for (const auto& [seed, shape, law] : designs) {
     Range range;

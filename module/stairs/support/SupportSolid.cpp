@@ -62,11 +62,17 @@ void hideEdgesOfNewUprightFaces(Geometry& solid, const std::set<int>& oldFaces) 
   }
 }
 
-int findUndersideId(const StairsSupport& support) {
+// Of the face that was swept, and of level ones: at a joint it may be cut away altogether.
+std::set<int> findUndersideIds(const StairsSupport& support, const Geometry& solid) {
   constexpr int carriageProfile = 36, middleProfile = 38, bottomEdge = 3;
   const GeomStep& base = *support.getSupportBaseGStep();
   const int edge = base.getCurveId({support.isMiddleSupport() ? middleProfile : carriageProfile, bottomEdge, 0});
-  return StairsRailingGeometryUtils::findSweptFaceId(base, edge, *support.getSupportPathCurve());
+  std::set<int> ids{StairsRailingGeometryUtils::findSweptFaceId(base, edge, *support.getSupportPathCurve())};
+  for (const Face* face : solid.getFaces())
+    if (const auto at = face->isPlanar() ? face->evaluateAtCenterOfEnvelope() : std::nullopt;
+        at && at->normal.z < almostZero - 1)
+      ids.insert(face->getTag());
+  return ids;
 }
 
 bool liesBeyond(const SupportCurveEnd& end, const Geometry& piece) {
@@ -93,13 +99,13 @@ void moveBeyondSide(const StairsSupport& support, Geometry& steps) {
 
 // Where an end is cut, a bit of a step may be left that does not hang on the rest. It has nothing of the underside, or
 // lies beyond the path under the last tread of the flight below.
-void dropLooseBits(Geometry& solid, const StairsSupport& support) {
+void dropLooseBits(Geometry& solid, const StairsSupport& support, const std::set<int>& undersideIds) {
   if (solid.numSolids() < 2) return;
   OwnerArr<Geometry> pieces = splitGeometryComponents(solid);
-  const int undersideId = findUndersideId(support);
   const std::array ends{support.getPathEnd(0), support.getPathEnd(1)};
   const auto isLoose = [&](const Owner<Geometry>& piece) {
-    return !piece->findFace(undersideId) || liesBeyond(ends[0], *piece) || liesBeyond(ends[1], *piece);
+    const auto hasFace = [&](int id) { return piece->findFace(id) != nullptr; };
+    return std::ranges::none_of(undersideIds, hasFace) || liesBeyond(ends[0], *piece) || liesBeyond(ends[1], *piece);
   };
   if (std::ranges::all_of(pieces, isLoose)) return;
   solid.clear();
@@ -214,11 +220,12 @@ Err StairsSupportCutByHostFillerGStep::generate(StairsSupport& support) {
   }
   std::set<int> oldFaces;
   for (const Face* face : solid.getFaces()) oldFaces.insert(face->getTag());
+  const std::set<int> undersideIds = findUndersideIds(support, solid);
   const std::optional<WoundParts> parts = splitAtSpiralSteps(solid, *support.getHostComponent());
   if (const Err err = parts ? parts->intersect(*fillers, WoundParts::First::Wound, solid)
                             : booleanSolidsAbsorbSecondOperand(solid, *fillers, BooleanKind::Common))
     return err;
-  dropLooseBits(solid, support);
+  dropLooseBits(solid, support, undersideIds);
   hideTangentEdges(solid);
 
   const StairsRunAndLanding& host = *support.getHostComponent();
