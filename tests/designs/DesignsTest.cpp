@@ -137,6 +137,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1260800506, "two in line", "drawn"},      // it loses a bit of one without a word
       {2100500073, "curved run", "whole"},       // upright faces of a wound body lie off its corners
       {1280600164, "winders at post", "whole"},  // the underside of a carriage is cut away at its joint
+      {1230300786, "converted run", "whole"},    // between two fillets a carriage has next to no room
       {1500060057, "converted run", "whole"},    // a carriage that is set in ends below the next one
       {1220100319, "winders at post", "plan"},   // a rail climbs about a post, far above the steps
       {1730096021, "spiral", "plan"},            // a jag of the mark reaches over the last riser, on another turn

@@ -163,9 +163,13 @@ Err StairsSupportJoinEndGStep::joinTangentLineAndHelix(StairsSupport& support, c
   if (meetings.relation != CurveRelation::Points || meetings.count() != 1) return ErrCode::notApplicable;
   line->setEndParam(1, meetings.paramsB[0]);
   auto link = makeOwner<GLine>(meetings.points[0], helix->getEnd(0));
+  // A short line would be gone before its other end, and the helical one lie in what follows.
+  const auto far = SupportJoint::at(isLine ? support : joint.neighbour, 1 - lineEnd.end);
   if (meetings.paramsA[0] < almostZero ||
       isSupportPathCurveTooShort(alongCurve(helixEnd, *link, 0), alongCurve(lineEnd, *line, 1),
-                                 alongCurve(helixEnd, *helix, 0))) {
+                                 alongCurve(helixEnd, *helix, 0)) ||
+      isSupportPathCurveTooShort(alongCurve(lineEnd, *line, 0), far ? far->other : SupportCurveEnd(),
+                                 alongCurve(helixEnd, *link, 0))) {
     trimHorizontally(support, joint);
     return ErrCode::ok;
   }
