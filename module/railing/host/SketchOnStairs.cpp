@@ -114,27 +114,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findStretches(const Compone
         stretch.foot[end] = component.element->getMinHeight();
     }
   }
-  const double middle = curve.rawParam(0.5);
-  if (const auto height = stretches.size() > 1 ? findHeightOnRailingPath(curve, middle) : std::nullopt)
-    return {std::ranges::min(
-        stretches, {}, [&](const Stretch& stretch) { return std::abs(getHeightAt(stretch.line, middle) - *height); })};
   return stretches;
-}
-
-// An arc that comes from a railing path of the stairs keeps its parameters, which tell the turns of a spiral apart.
-std::optional<double> SketchOnStairs::findHeightOnRailingPath(const GCurve& curve, double param) const {
-  const auto* arc = as<GArc>(&curve);
-  for (const Owner<CurveLoop>& path : m_stairs.getStairsRailingPaths())
-    for (int i = 0; arc && i < path->numCurves(); ++i) {
-      const auto* helix = as<GCylindricalHelix>(path->getCurve(i));
-      const Owner<GArc> plan = helix ? projectCylindricalHelixOntoBasePlane(*helix) : nullptr;
-      if (!plan || !coincideInPlan(plan->getCenter(), arc->getCenter()) ||
-          findDrawnSense(plan->getXVec(), arc->getXVec(), 1) != 1)
-        continue;
-      const double onPath = vecDot(plan->getPlaneNormal(), arc->getPlaneNormal()) > 0 ? param : -param;
-      if (helix->isParamWithin(onPath)) return helix->evaluate(onPath).z;
-    }
-  return {};
 }
 
 bool SketchOnStairs::carries(ElementId id, const GCurve& curve) {
@@ -174,15 +154,14 @@ double SketchOnStairs::measureWayBeside(const Arr<const GCurve*>& curves, const 
 bool SketchOnStairs::leadsTo(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) const {
   const GCurve& next = *curves[to.curve];
   const double tolerance = TreadWalk::getParamTolerance(next), start = to.line.front().param;
-  double level = to.foot[0].value_or(to.line.front().height);
   if (from.curve > to.curve) return false;
   if (from.curve == to.curve) {
     const double end = from.line.back().param;
     if (start < from.line.front().param + tolerance || to.line.back().param < end + tolerance) return false;
-    if (start < end - tolerance) level = getHeightAt(to.line, end);
   }
   // A joint may be drawn a hair before the riser or behind it, where the slope has left the height of the nosing.
-  const double rise = std::abs(level - from.foot[1].value_or(from.line.back().height));
+  const double rise =
+      std::abs(to.foot[0].value_or(to.line.front().height) - from.foot[1].value_or(from.line.back().height));
   const double stepsBeside = std::min(
       measureWayBeside(curves, from, to) * std::numbers::sqrt2 / m_stairs.getActualTreadDepth(), stepsToNextFlight);
   if (rise < (1 + nosingSlack + stepsBeside) * m_riserHeight) return true;

@@ -75,7 +75,6 @@ class SketchOnStairs {
   // The whole curve goes on beyond the ends of the curve, and has the same parameters.
   std::vector<Stretch> findStretches(const Component& component, const GCurve& curve, const GCurve& whole,
                                      std::size_t index) const;
-  std::optional<double> findHeightOnRailingPath(const GCurve& curve, double param) const;
   bool leadsTo(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) const;
   std::vector<Stretch> findAllStretches(const Arr<const GCurve*>& curves, const std::vector<HeightLine>& nearby);
   static bool isCornerBetween(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to);

@@ -156,8 +156,7 @@ std::vector<RailCorner> findRailCorners(OwnerArr<CurveLoop>& loops) {
 // Whether both curves keep what the corners at their other ends need.
 bool leavesRoom(const RailCorner& corner, const std::vector<RailCorner>& corners) {
   const auto hasRoom = [](const GCurve& curve, double mitreLength) {
-    return curve.getEndParams().length() > -almostZero &&  // else fillets have passed each other
-           ((mitreLength <= 0 && curve.isDegenerate()) || curve.approxLength() > mitreLength + vertexTolerance);
+    return (mitreLength <= 0 && curve.isDegenerate()) || curve.approxLength() > mitreLength + vertexTolerance;
   };
   return std::ranges::all_of(corners, [&](const RailCorner& other) {
     return (&other.after != &corner.before || hasRoom(corner.before, other.mitreLength)) &&

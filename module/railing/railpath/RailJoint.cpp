@@ -53,7 +53,6 @@ double RailJoint::findLoss(std::size_t end, const UV& inProfile) const {
 std::optional<XYZ> RailJoint::findMitredCorner(const ProfileBounds& profile, std::size_t end) const {
   const End &own = ends[end], &other = ends[1 - end];
   const XYZ toOther = other.point - own.point;
-  if (vecLength2d(toOther) < vertexTolerance) return own.point;
   const double sine = vecCross2d(own.tangent, other.tangent);
   if (std::abs(sine) <= almostZero) return {};
   const double distance = vecCross2d(toOther, other.tangent) / sine;

@@ -50,9 +50,9 @@ class TurnWatcher {
       const bool leadsBack = sense == 1 && !joint.ends[1].isLevel && !joint.ends[1].isUpright;
       return sense == 0 || leadsBack ? Split::Vertical : Split::None;
     }
-    if (joint.turn == RailJoint::InHeight) return Split::None;
-    m_last.reset();  // nor could a profile turn back on itself
-    return joint.turn == RailJoint::InPlan ? Split::None : Split::Slope;
+    m_last.reset();
+    // Nor could a profile turn back on itself.
+    return joint.turn == RailJoint::OnSlope || joint.turn == RailJoint::Back ? Split::Slope : Split::None;
   }
 
  private:

@@ -392,6 +392,20 @@ TEST(RailingSplit, PiecesStayOnTheUpperFloorAboveTheirStairs) {
   }
 }
 
+TEST(RailingSplit, PiecesStayAtTheHeightOfALandingFarFromIt) {
+  House house({.turns = {FlightPlan::BackOnTheLeft}, .height = 9});
+  house.scope->commit();
+  BaseRailing* railing = nullptr;
+  house.edit([&] {
+    const ElementId roof = house.document.addElement(makeOwner<Level>(&house.document, 18.));
+    MultistoryStairs::create(&house.stairs())->connectLevels({roof});
+    const CurveLoop path = polyline({{2, 1.4, 0}, {12, 1.4, 0}, {12, -9, 0}});
+    railing = BaseRailing::create(&house.document, &path, defaultRailingType(house.document), house.ground);
+    railing->setHostId(house.stairsId);
+  });
+  expectPiecesOnWhole(house, *railing, {{2, 0.3}, {2, 0.8}});
+}
+
 TEST(RailingSplit, PiecesStayOnTheFloorFarFromTheirRun) {
   House house({.turns = {}, .height = 9});
   house.scope->commit();

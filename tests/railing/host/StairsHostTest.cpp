@@ -281,6 +281,37 @@ TEST_F(StairsHostTest, WithoutAWellTheInnerPathClimbsBothFlights) {
             "(5,1.5,3)-(0,1.5,0.5)");
 }
 
+TEST_F(StairsHostTest, WithoutAWellAPathTurnsBackAlsoOverALevelTread) {
+  const ElementId first = addRun({0, 0, 0}, {5, 0, 0}).getId();
+  edit([&] { document.get<StairsRun>(first)->setEndWithRiser(false); });
+  const ElementId second = addRun({5, 3, 2.5}, {0, 3, 2.5}).getId();
+  edit([&] { StairsLanding::createAutomaticLanding(&document, first, second); });
+  scope->commit();
+  EXPECT_EQ(show(layOn(*stairs, polyline({{0, 1.5, 0}, {5, 1.5, 0}, {4, 1.5, 0}}))),
+            "(0,1.5,0.5)-(4,1.5,2.5)-(5,1.5,2.5) (5,1.5,3)-(4,1.5,3.5)");
+}
+
+TEST_F(StairsHostTest, ASketchThatComesBackOverTheFloorClimbsAShortFlightAgain) {
+  const StairsRun& run = addRun({0, 0, 0}, {5, 0, 0});
+  const ElementId next = addRun({5, 3, 3}, {0, 3, 3}).getId();
+  edit([&] { StairsLanding::createAutomaticLanding(&document, run.getId(), next); });
+  scope->commit();
+  EXPECT_EQ(show(layOn(run, polyline({{8, 0.5, 0}, {-2, 0.5, 0}, {2.5, 0.5, 0}}))),
+            "(8,0.5,3)-(5,0.5,3)-(-1,0.5,0)-(-2,0.5,0)-(-1,0.5,0)-(2.5,0.5,1.75)");
+}
+
+// The last flight lies above the first one. A joint in line does not lead the sketch down to that.
+TEST_F(StairsHostTest, ASketchAcrossAWellStaysAboveIt) {
+  const std::array runs{addRun({0, 0, 0}, {5, 0, 0}).getId(), addRun({5, 4, 3}, {0, 4, 3}).getId(),
+                        addRun({0, 0, 6}, {5, 0, 6}).getId()};
+  for (const std::size_t i : {1, 2})
+    edit([&] { StairsLanding::createAutomaticLanding(&document, runs[i - 1], runs[i]); });
+  scope->commit();
+  EXPECT_EQ(show(layOn(*document.get<StairsRun>(runs[1]),
+                       polyline({{8, 1.5, 0}, {0.5, 1.5, 0}, {0.5, 2.5, 0}, {2.5, 2.5, 0}, {4.5, 2.5, 0}}))),
+            "(8,1.5,9)-(5,1.5,9)-(0.5,1.5,6.75)-(0.5,2.5,6.75) (0.5,2.5,5.75)-(2.5,2.5,4.75)-(4.5,2.5,3.75)");
+}
+
 // Beyond the foot of the lower flight only the upper one lies beside the line.
 TEST_F(StairsHostTest, WithoutAWellALineStaysOnTheLowerFlightBesideALongerOne) {
   const ElementId first = addRun({0, 0, 0}, {5, 0, 0}).getId(), second = addRun({5, 3, 3}, {-3, 3, 3}).getId();

@@ -43,7 +43,9 @@ TEST(RailPathLoops, LoseTheCurvesThatMitresConsume) {
       {{{{0, 0, 0}, {0, 4, 0}, {0, 4, -0.15}}}, "(0,0,0)-(0,4,0)"},
       {{{{0, 0, 0}, {4, 0, 0}, {0, 1e-6, 0}}}, "(0,0,0)-(4,0,0)-(0,0,0)"},  // back over its own line
       {{{{0, 0, 0}, {4, 0, 0}}, {{4, 0, 1}, {8, 0, 1}}}, "(0,0,0)-(4,0,0) | (4,0,1)-(8,0,1)"},
+      {{{{0, 0, 0}, {4, 0, 0}, {4.05, 0, 0}}, {{4.05, 0, -1}, {8, 0, -1}}}, "(0,0,0)-(4,0,0) | (4.05,0,-1)-(8,0,-1)"},
       {{{{0, 0, 0}, {0.01, 0, 0}}}, "(0,0,0)-(0.01,0,0)"},
+      {{{{0, 0, 0}, {0.05, 0, 0}, {0.05, 0.05, 0}}}, "(0.05,0,0)-(0.05,0.05,0)"},  // never all of them
   };
   for (const auto& [polylines, expected] : cases) {
     OwnerArr<CurveLoop> loops = loopsThrough(polylines);
@@ -99,6 +101,12 @@ TEST(RailPathLoops, LoseShortCurvesThatTheirMitresUseUpButNeverAll) {
   EXPECT_EQ(companion, Arr<bool>{true});
   removeShortCurvesFromLoops(5, profile, loops, nullptr);
   EXPECT_EQ(showAll(loops), "(0,0,0)-(4,0,0)");
+  loops = loopsThrough({{{0, 0, 0}, {0.1, 0, 0}, {0.1, 0.1, 0}}});
+  removeShortCurvesFromLoops(0.2, profile, loops, nullptr);
+  EXPECT_EQ(showAll(loops), "(0,0,0)-(0.1,0,0)-(0.1,0.1,0)");
+  loops = loopsThrough({{{0, 0, 0}, {4, 0, 0}, {4.001, 0, 0}, {8, 0, 0}}});
+  removeShortCurvesFromLoops(0.2, profile, loops, nullptr);
+  EXPECT_EQ(loops[0]->numCurves(), 2) << "too short to be swept";
 }
 
 // As where a railing is cut just beside a bend.
