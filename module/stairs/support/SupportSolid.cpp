@@ -84,17 +84,16 @@ bool liesBeyond(const SupportCurveEnd& end, const Geometry& piece) {
 }
 
 // A carriage under the edge of a flight has a side in common with the steps, which in a drawing lie a hair beside each
-// other. So the steps move out: along the risers of a straight flight by more than those of the flight below reach
-// beyond theirs, and elsewhere, where risers may lie aslant or in line with the side, by next to nothing.
+// other. So the steps move along their risers: by more than those of the flight below reach beyond theirs.
 void moveBeyondSide(const StairsSupport& support, Geometry& steps) {
   const auto* run = as<StairsRun>(support.getHostComponent());
   const auto* path = as<GLine>(support.getSupportPathCurve());
   XYZ along;
-  if (!run || support.isMiddleSupport() || !path || !vecUnit(atHeight(path->getEnd(1) - path->getEnd(0), 0), along))
+  if (!run || !run->isStraightRun() || support.isMiddleSupport() || !path ||
+      !vecUnit(atHeight(path->getEnd(1) - path->getEnd(0), 0), along))
     return;
-  const XYZ right = vecCross(along, zAxis),
-            outwards = support.getSideIdxFromInternalPerspective() == 0 ? -right : right;
-  steps.move(outwards * (2 * (run->isStraightRun() ? drawingTolerance : vertexTolerance)));
+  const double outwards = support.getSideIdxFromInternalPerspective() == 0 ? -1 : 1;
+  steps.move(vecCross(along, zAxis) * (2 * drawingTolerance * outwards));
 }
 
 // Where an end is cut, a bit of a step may be left that does not hang on the rest. It has nothing of the underside, or
