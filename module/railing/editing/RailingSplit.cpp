@@ -78,6 +78,20 @@ int findNearestLink(const PathLinks& links, const XYZ& point) {
   return links.empty() ? -1 : static_cast<int>(std::ranges::min_element(links, {}, distance) - links.begin());
 }
 
+// Of an arc that goes round more than once, on the highest turn below the point.
+double findParamUnder(const GCurve& flat, const GCurve& lifted, const XYZ& point) {
+  double param = flat.closestPoint(atHeight(point, flat.getEnd(0).z), false).param, turn = 0;
+  if (!flat.isParamCyclic(&turn)) return param;
+  const auto getDepth = [&](double at) {
+    const double depth = point.z - lifted.evaluate(flat.normalisedParam(at), true).z;
+    return depth > 0 ? depth : HUGE_VAL;
+  };
+  for (double at = param - turn * std::floor((param - flat.getEndParam(0)) / turn); at <= flat.getEndParam(1);
+       at += turn)
+    if (getDepth(at) < getDepth(param)) param = at;
+  return param;
+}
+
 // Of those that pass the point in plan the nearest one below it on any storey, for a path may lie over itself. From
 // higher than a rail the point is meant in plan, and one beside it does not count.
 std::optional<PathPick> findPickOnSweepPath(const BaseRailing& railing, const XYZ& point) {
@@ -99,7 +113,7 @@ std::optional<PathPick> findPickOnSweepPath(const BaseRailing& railing, const XY
       const GCurve& lifted = *piece->getProjected3dCurve();
       for (const XYZ& seen : points)
         if (const CurveNearest below = lifted.closestPoint(seen, false); below.point.z < seen.z)
-          passing.push_back({{i, flat.rawParam(lifted.normalisedParam(below.param))}, aside, below.distance});
+          passing.push_back({{i, findParamUnder(flat, lifted, seen)}, aside, below.distance});
     }
   const auto isUnderRail = [&](const Passing& each) { return each.aside <= nearest + reach && each.distance < height; };
   const double farthest = nearest + (std::ranges::any_of(passing, isUnderRail) ? reach : vertexTolerance);

@@ -160,6 +160,23 @@ TEST_F(RailingSplitOnSpiral, EachPieceStaysOnItsTurn) {
     }
 }
 
+TEST_F(RailingSplitOnSpiral, APickFromAboveIsMeantForTheUpperTurn) {
+  addSpiral(2.5, 9.4);
+  dropSupports();
+  const ElementId id = stairs->getId();
+  scope->commit();
+  edit([&] { BaseRailing::create(&document, id, defaultRailingType(document), RailingPlacementPosition::Treads); });
+  for (BaseRailing* railing : document.all<BaseRailing>())
+    for (const double share : {0.1, 0.3, 0.5, 0.7, 0.9}) {
+      SCOPED_TRACE(share);
+      const OwnerArr<GCurve> whole = document.get<ContinuousRail>(railing->getTopRail())->getPath();
+      const XYZ pick = whole.back()->evaluate(share, true);
+      edit([&] { EXPECT_EQ(splitElement(*railing, {pick + zAxis * 100}), ErrCode::ok); });
+      EXPECT_EQ(show(document.get<ContinuousRail>(railing->getTopRail())->getPath().back()->getEnd(1)), show(pick));
+      document.undo();
+    }
+}
+
 TEST_F(RailingSplitOnSpiral, APieceOfADrawnRailingStaysOnItsTurn) {
   addSpiral(2.5, 9.4);
   dropSupports();
