@@ -110,7 +110,7 @@ class RiserPlacer {
   }
 
   // The riser of a run is first tried on the sides of that run, as long as it lies between them. One that the user drew
-  // may end where two flights share a side: then it belongs to the flight whose other side it meets.
+  // belongs to the flight that it spans best. The sides nearest to its ends may be those of two flights.
   std::optional<RiserEnds> findEnds(const CurveElem& line) const {
     const Arr<BdryCurveInfo>&leftSide = m_symbol.getLeftBdry(), &rightSide = m_symbol.getRightBdry();
     const auto between = [&](int leftIndex, int rightIndex) {
@@ -131,18 +131,18 @@ class RiserPlacer {
           ends && stretchOf(*ends).start < middle && stretchOf(*ends).end > middle)
         return ends;
 
-    const std::optional<RiserEnds> nearest = between(-1, -1);
-    if (!nearest) return {};
-    // Where both boundaries pass the same end of the line, they do not tell how far it reaches.
-    Interval stretch = stretchOf(*nearest);
-    if (stretch.length() <= drawingTolerance) stretch = drawn;
-    for (const RunBoundaryInfo& run : m_stairs.getRunArr()) {
-      const auto ends = betweenSidesOf(run);
-      if (ends && std::abs(stretchOf(*ends).start - stretch.start) <= drawingTolerance &&
-          std::abs(stretchOf(*ends).end - stretch.end) <= drawingTolerance)
-        return ends;
-    }
-    return nearest;
+    std::optional<RiserEnds> best = between(-1, -1);
+    if (!best) return {};
+    const auto missOf = [&](const RiserEnds& ends) {
+      return std::abs(stretchOf(ends).start - drawn.start) + std::abs(stretchOf(ends).end - drawn.end);
+    };
+    double least = missOf(*best) + drawingTolerance;
+    for (const RunBoundaryInfo& run : m_stairs.getRunArr())
+      if (const auto ends = betweenSidesOf(run); ends && missOf(*ends) < least) {
+        least = missOf(*ends);
+        best = ends;
+      }
+    return best;
   }
 
   Err refuseMiss(const CurveElem& line) {

@@ -55,15 +55,27 @@ const FlightLines plans[] = {
 };
 
 struct Built : OlderStairsSite {
-  Built(const FlightLines& plan, int hand, double width, bool isCast, double turn = 0) {
+  Built(const FlightLines& plan, int hand, double width, bool isCast, double turn = 0, bool hasRisersByHand = false) {
     type().setMonolithicStairs(isCast);
     stairs().setTreadWidth(width);
     Trf place;
     place.setToRotation(zAxis, turn);
     const auto draw = [&](const XYZ& point) { return place.transformPoint({point.x, point.y * hand, 0}); };
     for (const auto& [from, to] : plan.lines) sketch().run(GLine(draw(from), draw(to)));
+    if (hasRisersByHand) drawRisersByHand();
     isFinished = sketch().finish() == ErrCode::ok;
     document.regenerate();
+  }
+  // One in the middle of each flight, which then does not know it.
+  void drawRisersByHand() {
+    for (int i = 0; i < stairs().getNumRuns(); ++i) {
+      const Arr<ElementId>& risers = stairs().getRunInfo(i)->m_orderedRiserIds;
+      if (risers.count() == 2) continue;
+      const ElementId riser = risers[1];
+      const auto [left, right] = document.get<CurveElem>(riser)->getGeomCurve()->getEnds();
+      document.deleteElementAndChildren(riser);
+      sketch().riser(left, right);
+    }
   }
   void takeWidth(double width) {
     stairs().setParameterValue(ElementId(LegacyStairsParameter::width), DoubleParameterValue(width));
@@ -101,6 +113,14 @@ TEST(FlightPlans, AreTheSameHoweverTheyAreTurned) {
         EXPECT_NEAR(std::stod(Built(plan, 1, 3, isCast).describe()),
                     std::stod(Built(plan, 1, 3, isCast, turn).describe()), ofOneJoint)
             << plan.name << isCast << " " << turn;
+}
+
+TEST(FlightPlans, MayHaveRisersThatAreDrawnByHand) {
+  for (const bool isCast : {false, true})
+    for (const FlightLines& plan : plans)
+      if (!std::string_view(plan.name).starts_with("back above"))  // where a line does not tell for which flight it is
+        EXPECT_EQ(Built(plan, 1, 3, isCast, 0, true).describe(), Built(plan, 1, 3, isCast).describe())
+            << plan.name << isCast;
 }
 
 TEST(FlightPlans, InAnotherWidthAreAsIfDrawnSo) {
