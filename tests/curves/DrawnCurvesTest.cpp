@@ -58,6 +58,25 @@ TEST(DrawnCurves, MeetOnlyInTrueCorners) {
   EXPECT_FALSE(findDrawnCorner(*arc, *levelArc({0.0001, 0, 0}, 5.0001, 1, 2), arc->getEnd(1)));
 }
 
+TEST(DrawnCurves, MeetWhereOneEndsAHairFromTheOther) {
+  const GLine wall({0, 0, 0}, {9, 0, 0});
+  const struct {
+    XYZ from, to;
+    const char* meeting;
+  } cases[] = {
+      {{3, 0.001, 0}, {3, 4, 0}, "(3,0,0)"}, {{9.001, 0.001, 0}, {9.001, 4, 0}, "(9,0,0)"},
+      {{3, 0.1, 0}, {3, 4, 0}, ""},          {{9.001, 0, 0}, {12, 0, 0}, "(9,0,0)"},
+      {{9.1, 0, 0}, {12, 0, 0}, ""},         {{5, 0.001, 0}, {12, 0, 0}, "overlap"},
+      {{0, 3, 0}, {9, 3.0001, 0}, ""},
+  };
+  for (const auto& [from, to, expected] : cases) {
+    const CurveMeetings meetings = findDrawnMeetings(wall, GLine(from, to));
+    std::string text = meetings.relation == CurveRelation::Overlap ? "overlap" : "";
+    for (const XYZ& point : meetings.points) text += show(point);
+    EXPECT_EQ(text, expected) << show(from) << show(to);
+  }
+}
+
 TEST(DrawnCurves, OverlapBesideEachOther) {
   const GLine edge({7, -1.5, 0}, {7, 1.5, 0});
   const auto overlapOf = [&](const XYZ& from, const XYZ& to) {
