@@ -224,19 +224,14 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
   std::vector<Stretch> stretches = findAllStretches(curves, stand.heightsNearby);
   std::vector<Walk> walks;  // the best to each stretch
   std::vector<bool> goesOn(stretches.size());
-  const auto runsBack = [&](const Stretch& a, const Stretch& b) {
-    const auto getRise = [](const Stretch& stretch) {
-      return stretch.line.back().height - stretch.line.front().height;
-    };
-    if (const double rises = getRise(a) * getRise(b); std::abs(rises) > almostZero) return rises < 0;
-    // A run may end with a level tread.
-    const auto *first = as<GLine>(curves[a.curve]), *second = as<GLine>(curves[b.curve]);
-    return first && second && !b.component->element->isLanding() && vecDot(first->getDirVec(), second->getDirVec()) < 0;
+  const auto runsBack = [](const GCurve& a, const GCurve& b) {
+    const double beside = b.closestPoint(a.evaluate(0.5, true), true).param;
+    return vecDot(a.unitTangent(0.5, true), b.unitTangent(beside)) < 0;
   };
   const auto isRetrace = [&](int before, const Stretch& to) {
-    for (int i = before; i >= 0; i = walks[i].before)
-      if (stretches[i].component == to.component && runsBack(stretches[i], to) &&
-          lieOnOneDrawnCarrier(*curves[stretches[i].curve], *curves[to.curve]))
+    for (int i = before; i >= 0 && !to.component->element->isLanding(); i = walks[i].before)
+      if (const GCurve& known = *curves[stretches[i].curve], &curve = *curves[to.curve];
+          stretches[i].component == to.component && lieOnOneDrawnCarrier(known, curve) && runsBack(known, curve))
         return true;
     return false;
   };
