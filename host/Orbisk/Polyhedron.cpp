@@ -78,7 +78,7 @@ static std::vector<Polyhedron::Crease> findCreases(const std::vector<Facet>& fac
 }
 
 std::optional<Polyhedron> readPolyhedron(const SolidShape& solid) {
-  constexpr double farthest = shortestEdge / 2;  // of a corner from its faces
+  constexpr double farthest = shortestEdge;  // of a corner from its faces: two may lie half as far to either side
   Polyhedron body;
   for (int i = 0; i < solid.numFaces(); ++i) {
     TopLoc_Location place;
@@ -121,17 +121,21 @@ class Corners {
   explicit Corners(double tolerance)
       : m_nearness(2 * tolerance), m_kernelTolerance(std::max(kernelTolerance, m_nearness)) {}
   const XYZ& operator[](Corner corner) const { return m_points[corner]; }
-  // From now on points too near to each other for an edge fall together, and lie beside their edges and faces. Answers
-  // the new numbers of the old ones.
+  // From now on points too near to each other for an edge fall together in their middle, and lie beside their edges and
+  // faces. Answers the new numbers of the old ones.
   Loop joinNearOnes() {
     m_nearness = m_kernelTolerance = 2 * shortestEdge;
     UnionFind joined(m_points.size());
     for (auto from = m_sorted.begin(); from != m_sorted.end(); ++from)
-      for (auto to = std::next(from); to != m_sorted.end() && to->first < from->first + m_nearness; ++to)
-        if (vecDist(m_points[from->second], m_points[to->second]) <= m_nearness)
+      for (auto to = std::next(from); to != m_sorted.end() && to->first < from->first + shortestEdge; ++to)
+        if (vecDist(m_points[from->second], m_points[to->second]) <= shortestEdge)
           joined.unite(from->second, to->second);
     Loop numbers(m_points.size());
-    for (Corner corner = 0; corner < numbers.size(); ++corner) numbers[corner] = joined.firstOf(corner);
+    std::vector<double> counts(m_points.size());
+    for (Corner corner = 0; corner < numbers.size(); ++corner) {
+      const Corner first = numbers[corner] = joined.firstOf(corner);
+      m_points[first] += (m_points[corner] - m_points[first]) / ++counts[first];
+    }
     return numbers;
   }
   double kernelToleranceOfSolid() const { return m_kernelTolerance; }

@@ -133,8 +133,10 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
     const char *shape, *law;
   } designs[] = {
       {1230201953, "mixed flights", "drawn"},    // the kernel doubts a whole body
-      {1270800818, "mixed flights", "drawn"},    // a chord and its arc enclose next to nothing
       {1260800506, "two in line", "drawn"},      // it loses a bit of one without a word
+      {1270800818, "mixed flights", "drawn"},    // a chord and its arc enclose next to nothing
+      {1710001534, "U", "drawn"},                // blocks are united whose corners became one before
+      {1710000469, "winders at post", "drawn"},  // a side bends a little at each corner
       {2100500073, "curved run", "whole"},       // upright faces of a wound body lie off its corners
       {1280600164, "winders at post", "whole"},  // the underside of a carriage is cut away at its joint
       {1230300786, "converted run", "whole"},    // between two fillets a carriage has next to no room
