@@ -47,7 +47,8 @@ namespace {
 // The upright line through a baluster in the plane of the top rail, and the place at which the rail stops it.
 struct BalusterAxis {
   GLine line;
-  XYZ along;
+  XYZ along;         // the baluster's own segment
+  double ownLength;  // of that
   double railingHeight, reach, slopeAngle;
   std::optional<SurfaceHeight> stop = {};
   double besideCurve = HUGE_VAL;  // in plan, from the curve that gave the stop
@@ -72,9 +73,9 @@ struct BalusterAxis {
     const double height = vecDist(meeting->point, axis.getEnd(0));
     if (beside > farthest || beside >= besideCurve + vertexTolerance) return;
     const XYZ tangent = curve.firstDerivative(meeting->paramA);
-    // Square to the baluster's own segment it runs neither way.
+    // Square to the baluster's own segment it runs neither way, as exactly as the shorter one shows.
     const bool runsBack = vecDot(tangent, along) < -almostZero &&
-                          !findDrawnSense(vecCross(zAxis, tangent), along, curve.approxLength());
+                          !findDrawnSense(vecCross(zAxis, tangent), along, std::min(ownLength, curve.approxLength()));
     const double angle = std::atan2(runsBack ? -tangent.z : tangent.z, vecLength2d(tangent));
     if (beside > besideCurve - vertexTolerance) {
       const double above = height - stop->elevation, steepness = std::abs(angle), before = std::abs(stop->angle);
@@ -110,7 +111,11 @@ std::optional<SurfaceHeight> TopRailTrimData::getRailHeightAtBaluster(const Stai
   XYZ base, along;
   segment.evaluate(param, &base, &along, true);
   base = base - asUnitOrZero(vecCross(zAxis, along)) * m_rail->offset;
-  BalusterAxis axis{GLine(base, base + zAxis * (2 * railingHeight)), along, railingHeight, getBalusterReach(family),
+  BalusterAxis axis{GLine(base, base + zAxis * (2 * railingHeight)),
+                    along,
+                    segment.getFlatCurve()->approxLength(),
+                    railingHeight,
+                    getBalusterReach(family),
                     segment.getSlopeAngle()};
   const Outline box = axis.line.computeBBox();
   std::vector<const GCurve*> upright;
