@@ -35,8 +35,6 @@ struct CutRailPainter {
   bool isOnComponents;
   std::optional<ElementId> belowStyle, aboveStyle;  // none: those pieces are left out
 
-  double getCutHeight() const { return level.cutHeight + rail.height; }
-
   // Answers what it drew. Above an older stairs a rail lies level, within the plan's range.
   Owner<GCurve> drawPart(GGroup& target, const GCurve& whole, const RailEdgeCuts::Part& part, CurveId id) const {
     const std::optional<ElementId>& style = part.isBelow ? belowStyle : aboveStyle;
@@ -50,7 +48,7 @@ struct CutRailPainter {
     curve->setId(id);
     return StairsRailingGRepConstructionUtils::addPlanCurveToGGroup(
         target, *curve, isLevelled ? std::optional(std::array{top, top}) : std::nullopt,
-        {*style, {level.baseElevation, getCutHeight()}});
+        {*style, {level.baseElevation, level.cutHeight + rail.height}});
   }
 
   // Answers what it drew of each piece of the rail.

@@ -24,20 +24,6 @@ std::optional<std::pair<int, int>> findSourceOfOutline(const GeomGenerator& gene
                                                        : std::optional(std::pair{history.type, history.first});
 }
 
-// Whether both points lie on a cut line.
-bool addRailCutLineSegments(GGroup& group, const XYZ& p, const XYZ& q, const OwnerArr<StairsRunCutLines>& cutLines,
-                            ElementId style) {
-  bool found = false;
-  for (const Owner<StairsRunCutLines>& run : cutLines)
-    for (const int line : {0, 1}) {
-      const CurveLoop* loop = run->getCutLines(line);
-      if (!loop || !closeRailOnCutLine(&group, p, q, *loop, style)) continue;
-      found = true;
-      break;
-    }
-  return found;
-}
-
 void addRailFacesBetweenPairs(GGroup& group, const CurveLoop& a, const CurveLoop& b,
                               const std::vector<std::pair<int, int>>& pairs, ElementId renderStyle) {
   for (const auto& [i, j] : pairs) {
@@ -49,10 +35,20 @@ void addRailFacesBetweenPairs(GGroup& group, const CurveLoop& a, const CurveLoop
 
 }  // namespace
 
-bool closeRailOnCutLine(GGroup* group, const XYZ& p, const XYZ& q, const CurveLoop& cutLine, ElementId style) {
-  const auto onA = findCurveIndexContainingPoint(p, cutLine), onB = findCurveIndexContainingPoint(q, cutLine);
-  if (onA && onB && group) addCurveLoopPartToGroup(*group, p, q, *onA, *onB, style);
-  return onA && onB;
+bool addRailCutLineSegments(GGroup& group, const XYZ& p, const XYZ& q, const OwnerArr<StairsRunCutLines>& cutLines,
+                            ElementId style) {
+  bool found = false;
+  for (const Owner<StairsRunCutLines>& run : cutLines)
+    for (const int line : {0, 1}) {
+      const CurveLoop* loop = run->getCutLines(line);
+      const auto onA = loop ? findCurveIndexContainingPoint(p, *loop) : std::nullopt,
+                 onB = loop ? findCurveIndexContainingPoint(q, *loop) : std::nullopt;
+      if (!onA || !onB) continue;
+      addCurveLoopPartToGroup(group, p, q, *onA, *onB, style);
+      found = true;
+      break;
+    }
+  return found;
 }
 
 void addRailPlanFaces(const GeomGenerator& generator, const CurveLoop& a, const CurveLoop& b, GGroup& group,

@@ -20,8 +20,9 @@ void addRailPlanFaces(const GeomGenerator& generator, const CurveLoop& a, const 
 // Straight across, in a line that keeps its id.
 void closeRailEnd(const GeomGenerator& generator, const CurveLoop& a, const CurveLoop& b, int end, GGroup& group,
                   ElementId lineStyle);
-// Whether both points lie on the line in plan. The group, which may be null, then gets the stretch between them.
-bool closeRailOnCutLine(GGroup* group, const XYZ& p, const XYZ& q, const CurveLoop& cutLine, ElementId style);
+// Whether both points lie on one cut line in plan. The group then gets the stretch between them.
+bool addRailCutLineSegments(GGroup& group, const XYZ& p, const XYZ& q, const OwnerArr<StairsRunCutLines>& cutLines,
+                            ElementId style);
 // The indexes of the curves that come from one curve of the rail's path; they ascend in both.
 std::vector<std::pair<int, int>> pairRailCurvesByHistory(const GeomGenerator& generator, const CurveLoop& a,
                                                          const CurveLoop& b);

@@ -59,6 +59,31 @@ RailOutlines collectOutlines(const GeomGenerator& generator, const GGroup& group
   return outlines;
 }
 
+// Fills each rail between those outlines in the group that have the style, and closes it where it ends on a cut line.
+void addFacesToImitateRails(const BaseRailingSym& symbol, GGroup& group, const OwnerArr<StairsRunCutLines>& cutLines,
+                            ElementId style) {
+  const GeomGenerator* generator = symbol.getBaseGStep();
+  const BaseRailingAttr* type = symbol.getBaseRailing() ? symbol.getBaseRailing()->getBaseRailingAttr() : nullptr;
+  if (!generator || !type) return;
+  auto faces = makeOwner<Geometry>();
+  for (const auto& [railCurveId, outlines] : collectOutlines(*generator, group, style)) {
+    const auto [inner, outer] = outlines;
+    CurveHist history;
+    if (!inner || !outer) continue;
+    if (generator->getCurveHistForId(railCurveId, history)) {
+      warn("Unknown curve history in Railings plan GRep");
+      continue;
+    }
+    const bool isOfType =
+        history.type == RailingCurveType::rail && history.second >= 0 && history.second < type->getNumRails();
+    StairsGRepUtils::addFaceBetweenCurves(*faces, *inner, *outer,
+                                          isOfType ? type->getRailMaterialId(history.second) : invalidElementId);
+    for (const int end : {0, 1})
+      StairsGRepUtils::addRailCutLineSegments(group, inner->getEnd(end), outer->getEnd(end), cutLines, style);
+  }
+  group.attachSubNode(std::move(faces));
+}
+
 }  // namespace
 
 void addCurvesToGRep(const BaseRailingSym& symbol, GGroup& group, std::optional<double> height, const Interval& limits,
@@ -81,36 +106,7 @@ void cutCurvesAndAddToGRep(const BaseRailingSym& symbol, GGroup* below, GGroup* 
     cutRailCurvesWithCuttingParams(*stairs, below, above, params, rail);
   if (isOldStairsOrRampHost(*host) && !railing->hideElementsBelow()) return;
 
-  Arr<const CurveLoop*> cutLines;
-  if (params.bottom)
-    for (const Owner<StairsRunCutLines>& run : params.bottom->cutLoops)
-      for (const int line : {0, 1})
-        if (const CurveLoop* loop = run->getCutLines(line)) cutLines.append(loop);
+  const OwnerArr<StairsRunCutLines> none;
   for (GGroup* side : {below, above})
-    if (side) addFacesToImitateRails(symbol, *side, cutLines, belowStyle);
-}
-
-void addFacesToImitateRails(const BaseRailingSym& symbol, GGroup& group, const Arr<const CurveLoop*>& cutLines,
-                            ElementId style) {
-  const GeomGenerator* generator = symbol.getBaseGStep();
-  const BaseRailingAttr* type = symbol.getBaseRailing() ? symbol.getBaseRailing()->getBaseRailingAttr() : nullptr;
-  if (!generator || !type) return;
-  auto faces = makeOwner<Geometry>();
-  for (const auto& [railCurveId, outlines] : collectOutlines(*generator, group, style)) {
-    const auto [inner, outer] = outlines;
-    CurveHist history;
-    if (!inner || !outer) continue;
-    if (generator->getCurveHistForId(railCurveId, history)) {
-      warn("Unknown curve history in Railings plan GRep");
-      continue;
-    }
-    const bool isOfType =
-        history.type == RailingCurveType::rail && history.second >= 0 && history.second < type->getNumRails();
-    StairsGRepUtils::addFaceBetweenCurves(*faces, *inner, *outer,
-                                          isOfType ? type->getRailMaterialId(history.second) : invalidElementId);
-    for (const CurveLoop* line : cutLines)
-      for (const int end : {0, 1})
-        StairsGRepUtils::closeRailOnCutLine(&group, inner->getEnd(end), outer->getEnd(end), *line, style);
-  }
-  group.attachSubNode(std::move(faces));
+    if (side) addFacesToImitateRails(symbol, *side, params.bottom ? params.bottom->cutLoops : none, belowStyle);
 }

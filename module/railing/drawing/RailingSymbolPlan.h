@@ -13,6 +13,3 @@ void addCurvesToGRep(const BaseRailingSym& symbol, GGroup& group, std::optional<
 // Both sides of the cut on a stairs or ramp; either group may be null.
 void cutCurvesAndAddToGRep(const BaseRailingSym& symbol, GGroup* below, GGroup* above,
                            const RailingCuttingParams& params, ElementId belowStyle, ElementId aboveStyle);
-// Fills each rail between those outlines in the group that have the style, and closes it where it ends on a cut line.
-void addFacesToImitateRails(const BaseRailingSym& symbol, GGroup& group, const Arr<const CurveLoop*>& cutLines,
-                            ElementId style);
