@@ -72,6 +72,7 @@ TEST(DamagedDocuments, ThoseThatOnceCrashedOrHung) {
   EXPECT_TRUE(opens(olderStairsWithRails(), "Stairs_Legacy { m_version = 3  m_stairsSymbolId = @Level }"));
   EXPECT_TRUE(opens(annotatedStoreys(), "BaseRailingSym { m_baseRailingId = @Level }"));
   EXPECT_TRUE(opens(annotatedStoreys(), "without every StairsRunType"));
+  EXPECT_TRUE(opens(annotatedStoreys(), "without every StairsType"));
   EXPECT_TRUE(opens(railingsOnHosts(), "BaseRailing { m_baseRailingSymbolId = @Level }"));
   EXPECT_TRUE(opens(annotatedStoreys(), "FamilyInstance { m_computedSymbolId = @BaseRailingSym }"));
   EXPECT_TRUE(opens(railingsOnHosts(), "without every RoofBase"));
