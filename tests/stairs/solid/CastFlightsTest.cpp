@@ -3,6 +3,8 @@
 #include "TolvaneDB/ADocWarnings.h"
 #include "fixtures/ShapedRuns.h"
 #include "fixtures/Solids.h"
+#include "stairs/landing/StairsLanding.h"
+#include "stairs/landing/StairsLandingType.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
 #include "stairs/solid/SolidHouse.h"
 
@@ -256,6 +258,33 @@ TEST_F(CastFlights, AreMadeOnAWinderWithSlenderTreadsBeforeItsCorner) {
       expectAlmostWhole();
       edit([&] { document.deleteElementAndChildren(run->getId()); });
     }
+}
+
+// Where the landing goes on below its steps.
+TEST_F(CastFlights, AreAsDeepUnderTheFirstStepOfASpiralAsUnderTheNext) {
+  makeStepped();
+  const ElementId lower = addRun({3, -9, 0}, {3, -4, 0}).getId();
+  const StairsRun& spiral = addSpiral(3, 1.5, Justification::Center, document.get<StairsRun>(lower)->getTopElevation());
+  edit([&] { StairsLanding::createAutomaticLanding(&document, lower, spiral.getId()); });
+  const std::vector<double> depths = depthsOf(spiral);
+  EXPECT_NEAR(depths[0], depths[1], 1e-6);
+}
+
+TEST_F(CastFlights, HaveTheirUndersideGoOnInAThickerLanding) {
+  edit([&] {
+    runType().setStructuralDepth(0.2);
+    document.get<StairsLandingType>(type().getLandingTypeId())->setThickness(1.6);
+  });
+  const StairsRun& lower = addRun({-9, 0, 0}, {-4, 0, 0});
+  const double height = lower.getTopElevation();
+  const StairsRun& upper = addRun({0, 0, height}, {5, 0, height});
+  ElementId landing;
+  edit([&] { landing = StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId()).front(); });
+  const auto undersideAt = [&](ElementId body, double x) {
+    return shapeOf(document.getElement(body))->firstHit({x, 0.3, 0}, zAxis, 1e-6)->second;
+  };
+  for (const double x : {-0.3, -1., -1.7})
+    EXPECT_NEAR(undersideAt(landing, x), undersideAt(upper.getId(), 2) + (x - 2) * upper.getActualRiserHeight(), 1e-6);
 }
 
 // Of the landing's filler a strip lies under the run above it, where only a cast run would claim it.
