@@ -169,13 +169,6 @@ class RailingInspection {
     return radius > 0 ? (1 + farthest) * radius + straightPiece + margin : farthest * aside + 2.5 * thickness;
   }
 
-  // Beside the post of a narrow spiral a rail winds about its own edge, all but upright.
-  static bool windsAboutItself(const GCurve& curve, double aside) {
-    constexpr double narrowest = 0.1;
-    const auto* arc = as<GArc>(&curve);
-    return arc && arc->getRadius() - aside - widestProfile / 2 < narrowest;
-  }
-
   void inspectRails(const BaseRailing& railing, const Rails& rails) {
     constexpr double step = 0.2;
     if (rails.bodies.empty()) return report(*rails.element, {}, "a rail is not shown");
@@ -190,7 +183,6 @@ class RailingInspection {
     const double aside = std::abs(placed) + std::abs(rails.offset), radius = findCornerRadius(rails);
     for (int index = 0; index < path.count(); ++index) {
       const Owner<GCurve>& curve = path[index];
-      if (windsAboutItself(*curve, aside)) continue;
       const double length = curve->exactLengthSlowlyComputed();
       // Inside a narrow spiral the treads are a few hundredths of a foot wide.
       const int fewest = curve->curveType() == CurveType::Line ? 1 : 100;
@@ -218,8 +210,8 @@ class RailingInspection {
     const Rails& rails;
     const GCurve& curve;
     double offset, length;
-    double side;  // on which the railing lies
-    double bend;  // the most that the rails need to get round a corner
+    double side;                                    // on which the railing lies
+    double bend;                                    // the most that the rails need to get round a corner
     mutable std::map<double, Sample> samples = {};  // by position: a ray at a wound rail takes long
   };
   static const Sample& sampleAt(const Line& line, double position) {
