@@ -285,6 +285,8 @@ TEST_F(CastFlights, HaveTheirUndersideGoOnInAThickerLanding) {
   };
   for (const double x : {-0.3, -1., -1.7})
     EXPECT_NEAR(undersideAt(landing, x), undersideAt(upper.getId(), 2) + (x - 2) * upper.getActualRiserHeight(), 1e-6);
+  EXPECT_NEAR(undersideAt(lower.getId(), -4.2), undersideAt(landing, -3.8), 1e-6)
+      << "there it goes on below the flight";
 }
 
 // Of the landing's filler a strip lies under the run above it, where only a cast run would claim it.
