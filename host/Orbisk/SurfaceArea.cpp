@@ -13,6 +13,7 @@
 #include <TopoDS_Vertex.hxx>
 
 #include "Orbisk/Geometry.h"
+#include "Orbisk/KernelGuard.h"
 #include "Orbisk/SolidShape.h"
 
 static double areaOf(const TopoDS_Shape& shape) {
@@ -22,7 +23,8 @@ static double areaOf(const TopoDS_Shape& shape) {
 }
 
 double computeSurfaceArea(const Geometry& geometry) {
-  return geometry.getSolidBody().isEmpty() ? 0 : areaOf(geometry.getSolidBody().getShape()->shape());
+  if (geometry.getSolidBody().isEmpty()) return 0;
+  return guarded([&] { return areaOf(geometry.getSolidBody().getShape()->shape()); });
 }
 
 // By the edges, in any order, while these are straight.
@@ -30,6 +32,7 @@ static double areaOfLevelFace(const TopoDS_Face& face) {
   double area = 0;
   for (TopExp_Explorer edges(face, TopAbs_EDGE); edges.More(); edges.Next()) {
     const TopoDS_Edge& edge = TopoDS::Edge(edges.Current());
+    if (edge.Orientation() == TopAbs_INTERNAL) continue;  // where another body only touched
     double from = 0, to = 0;
     if (Handle(Geom_Line)::DownCast(BRep_Tool::Curve(edge, from, to)).IsNull()) return areaOf(face);
     const gp_Pnt start = BRep_Tool::Pnt(TopExp::FirstVertex(edge, true)),
@@ -41,14 +44,16 @@ static double areaOfLevelFace(const TopoDS_Face& face) {
 
 double computeTopArea(const Geometry& geometry) {
   if (geometry.getSolidBody().isEmpty()) return 0;
-  double area = 0;
-  for (TopExp_Explorer faces(geometry.getSolidBody().getShape()->shape(), TopAbs_FACE); faces.More(); faces.Next()) {
-    const TopoDS_Face& face = TopoDS::Face(faces.Current());
-    const auto plane = Handle(Geom_Plane)::DownCast(BRep_Tool::Surface(face));
-    if (plane.IsNull()) continue;
-    const gp_Ax3& place = plane->Position();
-    const double up = place.Direction().Z() * (place.Direct() ? 1 : -1);
-    if ((face.Orientation() == TopAbs_REVERSED ? -up : up) > 1 - almostZero) area += areaOfLevelFace(face);
-  }
-  return area;
+  return guarded([&] {
+    double area = 0;
+    for (TopExp_Explorer faces(geometry.getSolidBody().getShape()->shape(), TopAbs_FACE); faces.More(); faces.Next()) {
+      const TopoDS_Face& face = TopoDS::Face(faces.Current());
+      const auto plane = Handle(Geom_Plane)::DownCast(BRep_Tool::Surface(face));
+      if (plane.IsNull()) continue;
+      const gp_Ax3& place = plane->Position();
+      const double up = place.Direction().Z() * (place.Direct() ? 1 : -1);
+      if ((face.Orientation() == TopAbs_REVERSED ? -up : up) > 1 - almostZero) area += areaOfLevelFace(face);
+    }
+    return area;
+  });
 }

@@ -1,5 +1,6 @@
 #include "Orbisk/Edge.h"
 #include "Orbisk/HiddenLines.h"
+#include "Orbisk/SurfaceArea.h"
 #include "Orbisk/SweptSolid.h"
 #include "Orbisk/ViewCutters.h"
 #include "Tarvek/ADDTable.h"
@@ -51,6 +52,15 @@ TEST_F(PrismTest, VolumeBetweenRoundWallsIsExact) {
     ASSERT_EQ(body->transform(trf), ErrCode::ok);
     EXPECT_NEAR(volumeOf(*body), 14. / 3 + 1.5 * pi, 1e-9);
   }
+}
+
+TEST_F(PrismTest, AnEdgeWithinAFaceBoundsNoArea) {
+  Owner<Geometry> slab = box({0, 0, 0}, {4, 4, 1}), keel = empty();
+  auto section = polygon({{2, 1, 1}, {3, 1, 2}, {1, 1, 2}});
+  section->getCurveArray()[1] = GArc::create3PntArc({3, 1, 2}, {2, 1, 3}, {1, 1, 2});
+  ASSERT_EQ(keel->extrudeCurveLoop(*section, {0, 1, 0}, 2, 55, 56, 0, 0, {}, {}), ErrCode::ok);
+  ASSERT_EQ(booleanSolidsAbsorbSecondOperand(*slab, *keel, BooleanKind::Difference), ErrCode::ok);
+  EXPECT_NEAR(computeTopArea(*slab), 16, 1e-9);
 }
 
 TEST_F(PrismTest, ClosesSmallGapsAndDropsCrumbsOfItsLoop) {
