@@ -17,19 +17,6 @@ struct Foot : PlaceAtCutLine {
   bool isOutside = false;  // of the run: beside it or past an end
 };
 
-// Where the curve may pass nearest to the point in plan, as shares of its length.
-std::vector<double> findFeetInPlan(const CurveLoopPair& side, int index, const XYZ& point) {
-  const GCurve &plan = *side.first->getCurve(index), &curve = *side.second->getCurve(index);
-  if (!as<GCylindricalHelix>(&curve)) return {std::clamp(plan.invertPoint(atHeight(point, plan.getEnd(0).z)), 0., 1.)};
-  std::vector<double> shares{0, 1};
-  const XYZ away = point - curve.formulaOrigin();
-  const double angle = std::atan2(vecDot(away, curve.formulaSine()), vecDot(away, curve.formulaCosine()));
-  const auto [start, end] = curve.getEndParams();
-  for (double param = angle + twoPi * std::ceil((start - angle) / twoPi); param < end; param += twoPi)
-    shares.push_back(curve.normalisedParam(param));
-  return shares;
-}
-
 void findFootOnSide(const XYZ& point, const SideAtCutLine& side, int sign, Foot& nearest) {
   const CurveLoop& spatial = *side.getSide().second;
   const int last = spatial.numCurves() - 1;
@@ -37,7 +24,7 @@ void findFootOnSide(const XYZ& point, const SideAtCutLine& side, int sign, Foot&
     const GCurve& curve = *spatial.getCurve(i);
     // About a post the side climbs several steps at one place.
     const double riseBehind = i < last ? std::max(spatial.getCurve(i + 1)->getEnd(0).z - curve.getEnd(1).z, 0.) : 0;
-    for (const double share : findFeetInPlan(side.getSide(), i, point)) {
+    for (const double share : findFeetInPlan(*side.getSide().first->getCurve(i), curve, point)) {
       Foot foot;
       foot.point = curve.evaluate(share, true);
       foot.point.z += std::clamp(point.z - foot.point.z, 0., share < 1 ? 0 : riseBehind);
@@ -100,7 +87,7 @@ double SideAtCutLine::getWayTo(int curve, double share) const {
 }
 
 double PlaceAtCutLine::measure() const {
-  // Feet. A baluster may begin so high above its own side; flights above each other lie twice as far apart.
+  // Feet. A rail may climb so high above its own side about a post; flights above each other lie twice as far apart.
   constexpr double halfHeadroom = 3.25;
   return distance + std::max(0., climb - halfHeadroom);
 }
@@ -133,6 +120,18 @@ PlaceAtCutLine findPlaceAtCutLine(const XYZ& point, std::span<const SideAtCutLin
       foot.point + (upwards * (foot.isBehind ? 1 : -1) + inwards * lean) * std::max(aside - besideMark, 0.);
   if (crossesOddly(start, point, line)) foot.isBehind = !foot.isBehind;
   return foot;
+}
+
+std::vector<double> findFeetInPlan(const GCurve& plan, const GCurve& spatial, const XYZ& point) {
+  if (!as<GCylindricalHelix>(&spatial))
+    return {std::clamp(plan.invertPoint(atHeight(point, plan.getEnd(0).z)), 0., 1.)};
+  std::vector<double> shares{0, 1};
+  const XYZ away = point - spatial.formulaOrigin();
+  const double angle = std::atan2(vecDot(away, spatial.formulaSine()), vecDot(away, spatial.formulaCosine()));
+  const auto [start, end] = spatial.getEndParams();
+  for (double param = angle + twoPi * std::ceil((start - angle) / twoPi); param < end; param += twoPi)
+    shares.push_back(spatial.normalisedParam(param));
+  return shares;
 }
 
 double measureToCutLine(const XYZ& point, const CurveLoop& line) {

@@ -40,4 +40,7 @@ struct PlaceAtCutLine {
 // The line may lie aslant or bend, and the turns of a spiral may pass over it.
 PlaceAtCutLine findPlaceAtCutLine(const XYZ& point, std::span<const SideAtCutLine> sides, const CurveLoop& line);
 
+// Where a curve may pass nearest to the point in plan, as shares of its length.
+std::vector<double> findFeetInPlan(const GCurve& plan, const GCurve& spatial, const XYZ& point);
+
 double measureToCutLine(const XYZ& point, const CurveLoop& line);  // in plan

@@ -106,6 +106,7 @@ Err OldStairsRailingHostHelper::getCuttingParams(const DBViewPlan& view, const B
       broken.railHeight = updateCutlineHeight(*stairs, bottom, cut->left, false) - stairs->getRiserHeight();
       broken.cutLoops.append(makeCutLinesForRails(*stairs, *cut, correctRailOffset(maxRailOffset)));
       if (!broken.cutLoops.back()) return ErrCode::failed;
+      broken.cutLoops.append(makeOwner<StairsRunCutLines>(Interval{bottom, bottom + height}, cutHeight, maxRailOffset));
     }
   }
   params = std::move(made);

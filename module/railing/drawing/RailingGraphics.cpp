@@ -14,6 +14,7 @@
 #include "railing/element/BaseRailing.h"
 #include "railing/element/RailingSwitches.h"
 #include "railing/host/StairsRailingHostHelper.h"
+#include "railing/path/RailingSweepPath.h"
 #include "railing/symbol/BaseRailingSym.h"
 #include "railing/symbol/OlderRailingGenerators.h"
 #include "railing/type/BaseRailingAttr.h"
@@ -24,8 +25,24 @@
 
 namespace {
 
-bool standsBehind(const OwnerArr<StairsRunCutLines>& marks, int line, const XYZ& foot) {
-  return StairsRunCutLines::findPart(marks, foot)->hasBehind(foot, line);
+// Where the path of the railing passes a baluster, which may begin higher.
+XYZ findPlaceOnPath(const BaseRailingSym& symbol, const XYZ& foot) {
+  XYZ place = foot;
+  PlaceAtCutLine nearest;
+  const RailingSweepPath* path = symbol.getRailingSweepPath();
+  for (int i = 0; path && i < path->getSegmentCount(); ++i)
+    for (const auto& piece : path->getSegment(i)->getPieces()) {
+      const GCurve *plan = piece->getBoundedFlatCurve(), &spatial = *piece->getProjected3dCurve();
+      if (!plan) continue;
+      for (const double share : findFeetInPlan(*plan, spatial, foot)) {
+        const XYZ point = spatial.evaluate(share, true);
+        const PlaceAtCutLine found{.distance = vecLength2d(point - foot), .climb = std::abs(point.z - foot.z)};
+        if (!found.isNearerThan(nearest)) continue;
+        nearest = found;
+        place.z = point.z;
+      }
+    }
+  return place;
 }
 
 // Both sides of the cut mark of its stairs, each an instance of the symbol with graphics of its own.
@@ -38,6 +55,10 @@ bool drawAtCutMark(const BaseRailing& railing, const RailingHostHelper& host, co
   const bool isOnComponents = isComponentStairsHost(host);
   const double top = host.getHostBaseElevation() + host.getHostHeight() + type->getRailingHeight();
 
+  const auto standsBehind = [&](int line, const XYZ& foot) {
+    const XYZ place = findPlaceOnPath(symbol, foot);
+    return StairsRunCutLines::findPart(params.bottom->cutLoops, place)->hasBehind(place, line);
+  };
   const auto standsOn = [&](const std::optional<RailingCutLevelParams>& side) {
     return side && railing.hasRailingSubelementByTag(side->instanceNumber);
   };
@@ -45,14 +66,13 @@ bool drawAtCutMark(const BaseRailing& railing, const RailingHostHelper& host, co
   if (standsOn(params.bottom))
     below = cutter.makeCutRailingsGRep([&](const XYZ& foot) {
       return params.bottom->cutLoops.empty() ? foot.z < params.bottom->railHeight + vertexTolerance
-                                             : !standsBehind(params.bottom->cutLoops, 0, foot);
+                                             : !standsBehind(0, foot);
     });
   if (standsOn(params.top)) {
     // Between the lines of a double mark there are none.
     const bool isDouble = isOnComponents && params.bottom && isDoubleMark(params.bottom->cutLoops);
-    above = cutter.makeCutRailingsGRep([&](const XYZ& foot) {
-      return isDouble ? standsBehind(params.bottom->cutLoops, 1, foot) : foot.z < top + vertexTolerance;
-    });
+    above = cutter.makeCutRailingsGRep(
+        [&](const XYZ& foot) { return isDouble ? standsBehind(1, foot) : foot.z < top + vertexTolerance; });
   }
   if (!below && !above) return false;
 

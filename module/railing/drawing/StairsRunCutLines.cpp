@@ -14,7 +14,11 @@
 // On which side of the cut mark the feet of balusters and the ends of rails lie. Two simpler answers fail: the height
 // of the cut, since a mark lies aslant over several steps, and a rail would break beside it; and the side of its line,
 // which in a stairs of U shape also divides the flight beside the cut one. So each place belongs to the nearest run or
-// landing, and on a run that is cut the way along its side tells.
+// landing, and on a run that is cut the way along its side tells. What stands on a floor beside the stairs or round its
+// opening lies wholly on one side.
+
+// In feet: beside a run, and of a rail above the last steps of one that ends with a tread.
+static constexpr double widestSupport = 1, riseAtTop = 1;
 
 static bool hasCutCurves(const CurveLoop* loop) { return loop && !loop->isEmpty(); }
 
@@ -76,6 +80,9 @@ StairsRunCutLines::StairsRunCutLines(Owner<CurveLoop> fullCutLines, Owner<CurveL
   m_lines[0] = {std::move(fullCutLines), std::move(runAndCutLines), std::move(mark), std::move(sides)};
 }
 
+StairsRunCutLines::StairsRunCutLines(const Interval& stairsHeights, double cutHeight, double maxRailOffset)
+    : m_floors({stairsHeights, cutHeight, widestSupport + correctRailOffset(maxRailOffset)}) {}
+
 // A mark that is drawn beyond the run serves as it is. Any other gets side lines, square on the boundaries.
 StairsRunCutLines::Line StairsRunCutLines::extendCutLines(const CurveLoop& cutLine, const CurveLoop* drawn,
                                                           const std::array<const CurveLoopPair*, 2>& outerBoundaries,
@@ -109,12 +116,24 @@ bool isDoubleMark(const OwnerArr<StairsRunCutLines>& parts) {
   return std::ranges::any_of(parts, [](const auto& part) { return part->isDouble(); });
 }
 
+PlaceAtCutLine StairsRunCutLines::findPlace(const XYZ& point, int line) const {
+  if (m_floors) {
+    const auto& [between, cutHeight, distance] = *m_floors;
+    const bool isOnStairs = point.z > between.start + vertexTolerance && point.z < between.end - vertexTolerance;
+    return {.distance = isOnStairs ? distance : 0, .climb = riseAtTop, .isBehind = point.z > cutHeight - almostZero};
+  }
+  const Line& cut = getLine(line);
+  PlaceAtCutLine place = findPlaceAtCutLine(point, cut.sides, *cut.mark);
+  if (m_isBehind) place.isBehind = *m_isBehind;
+  return place;
+}
+
 const StairsRunCutLines* StairsRunCutLines::findPart(const OwnerArr<StairsRunCutLines>& parts, const XYZ& point,
                                                      const StairsRunCutLines* usual) {
   PlaceAtCutLine nearest, onUsual;
   const StairsRunCutLines* found = nullptr;
   for (const Owner<StairsRunCutLines>& part : parts) {
-    const PlaceAtCutLine place = findPlaceAtCutLine(point, part->m_lines[0].sides, *part->m_lines[0].mark);
+    const PlaceAtCutLine place = part->findPlace(point, CutLine::Primary);
     if (part.get() == usual) onUsual = place;
     if (found && !place.isNearerThan(nearest)) continue;
     nearest = place;
@@ -123,10 +142,7 @@ const StairsRunCutLines* StairsRunCutLines::findPart(const OwnerArr<StairsRunCut
   return usual && onUsual.measure() < nearest.measure() + drawingTolerance ? usual : found;
 }
 
-bool StairsRunCutLines::hasBehind(const XYZ& point, int line) const {
-  const Line& cut = getLine(line);
-  return m_isBehind ? *m_isBehind : findPlaceAtCutLine(point, cut.sides, *cut.mark).isBehind;
-}
+bool StairsRunCutLines::hasBehind(const XYZ& point, int line) const { return findPlace(point, line).isBehind; }
 
 bool StairsRunCutLines::hasOnLine(const XYZ& point, int line) const {
   const Line& cut = getLine(line);

@@ -40,6 +40,8 @@ Err KBZ_StairsRailingHostHelper::getCuttingParams(const DBViewPlan& view, const 
           mark ? makeOwner<StairsRunCutLines>(static_cast<const StairsRun&>(*component), *mark, maxRailOffset)
                : makeOwner<StairsRunCutLines>(*component, bottom.cutHeight));
     }
+    const Interval heights{stairs->getStairsBottomElevation(), stairs->getStairsTopElevation()};
+    bottom.cutLoops.append(makeOwner<StairsRunCutLines>(heights, bottom.cutHeight, maxRailOffset));
   }
   if (condition != CutCondition::Cut)
     params->top.emplace(makeSide(marks->getTagOfInstanceBeneath().value_or(marks->getCutInstanceTag())));

@@ -418,6 +418,61 @@ TEST_F(RailingViewsTest, ARailOnALandingIsOverheadUpToItsHeight) {
   }
 }
 
+// Drawn by hand beside a stairs or round its opening.
+struct RailingOnFloor {
+  double well;  // between the flights of a U shape; 0 for a single flight
+  std::vector<XYZ> path;
+};
+class RailingsOnFloors : public RailingViewsTest, public testing::WithParamInterface<RailingOnFloor> {};
+
+TEST_P(RailingsOnFloors, LieWhollyBelowOrAboveTheCut) {
+  const auto& [well, points] = GetParam();
+  const ElementId lower = addRun({0, 0, 0}, {well > 0 ? 9. : 19., 0, 0}).getId();
+  if (well > 0) {
+    const ElementId upper = addRun({9, 3 + well, 5}, {0, 3 + well, 5}).getId();
+    edit([&] { StairsLanding::createAutomaticLanding(&document, lower, upper); });
+  }
+  scope->commit();
+  plan = &addPlan(document, stairs->getBaseLevelId());
+  edit([&] {
+    const CurveLoop path = polyline(points);
+    for (const ElementId typeId : {BarRailingType(document).id, defaultRailingType(document)})
+      BaseRailing::create(&document, &path, typeId, stairs->getBaseLevelId())->setHostId(stairs->getId());
+  });
+  const std::vector<Baluster> bars = balustersOf(railing(0));
+  for (const double cutHeight : {1.7, 3.2, 4.7, 5.7, 7.2, 9.}) {
+    SCOPED_TRACE(cutHeight);
+    setCutHeight(*plan, cutHeight);
+    const auto graphics = plan->getGRep_Impl(railing(0).getId());
+    const std::vector<PlacedGeometry> drawn = collectGeometries(*graphics);
+    int numOnFloors = 0;
+    for (const Baluster& bar : bars) {
+      if (bar.foot.z > 0.01 && bar.foot.z < 9.99) continue;
+      ++numOnFloors;
+      const auto isBar = [&](const PlacedGeometry& body) { return vecDist(body.placement.origin, bar.foot) < 1e-3; };
+      EXPECT_EQ(std::ranges::any_of(drawn, isBar), bar.foot.z < 1) << show(bar.foot);
+    }
+    EXPECT_GE(numOnFloors, 15);
+    const auto expectOnItsSide = [&](const Element& element, double height, ElementId below, ElementId above) {
+      for (const Drawing::Line& line : Drawing(*plan->getGRep_Impl(element.getId())).lines)
+        if (const double foot = line.curve->evaluate(0.5, true).z - height; foot < 0.01 || foot > 9.99)
+          EXPECT_EQ(line.category, foot < 1 ? below : above) << show(line.curve->evaluate(0.5, true));
+    };
+    expectOnItsSide(railing(0), BarRailingType::railHeight, railsBelow, railsAbove);
+    const Element& topRail = *document.getElement(railing(1).getTopRail());
+    double height = 0;
+    as<ContinuousRail>(&topRail)->getHeight(&height);
+    expectOnItsSide(topRail, height, topRailsBelow, topRailsAbove);
+  }
+}
+INSTANTIATE_TEST_SUITE_P(
+    , RailingsOnFloors,
+    testing::Values(RailingOnFloor{3, {{0, 8.3, 0}, {9, 8.3, 0}}}, RailingOnFloor{0, {{0, 1.6, 0}, {19, 1.6, 0}}},
+                    RailingOnFloor{0, {{2, 1.4, 0}, {19.5, 1.4, 0}, {19.5, 3, 0}, {-1, 3, 0}, {-1, -1.4, 0}}},
+                    RailingOnFloor{0, {{2, 1.4, 0}, {19.5, 1.4, 0}, {19.5, -1.6, 0}, {-1, -1.6, 0}}},
+                    RailingOnFloor{
+                        0.6, {{2, 1.4, 0}, {9.2, 1.4, 0}, {9.2, 2.2, 0}, {-1, 2.2, 0}, {-1, -1.4, 0}, {8, -1.4, 0}}}));
+
 // Each edge changes its style once, near the cut height.
 class RailSidesTest : public RailingViewsTest {
  protected:
