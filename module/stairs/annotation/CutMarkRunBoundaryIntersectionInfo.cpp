@@ -57,11 +57,20 @@ std::optional<PlaceAtCutLine> RunAtMark::findPlace(const CurveLoop& curves, cons
                                         : std::nullopt;
 }
 
+bool RunAtMark::reachesTurnOfLine(const CurveLoop& curves, const CurveLoop& cutLine, CutLine::Enum line) const {
+  return std::ranges::any_of(curves.getCurveArray(), [&](const Owner<GCurve>& curve) {
+    return std::ranges::any_of(std::array{0., 0.5, 1.}, [&](double along) {
+      return findPlaceAtCutLine(curve->evaluate(along, true), m_sides[line], cutLine).isOnTurnOfLine;
+    });
+  });
+}
+
 template <class T>
 std::optional<CutPieces<T>> RunAtMark::divide(const T& whole, const CurveLoop& cutLine, CutLine::Enum line) const {
   const std::optional<PlaceAtCutLine> place = findPlace(outlineOf(whole), cutLine, line);
   if (!place) return {};
-  if (place->isOnTurnOfLine)
+  // The outline of a run may wind on from there by more than half a turn.
+  if (place->isOnTurnOfLine || reachesTurnOfLine(outlineOf(whole), cutLine, line))
     if (auto pieces = cutAt(cutLine, whole)) return pieces;
   CutPieces<T> pieces;
   (place->isBehind ? pieces.after : pieces.before).append(whole.copy());

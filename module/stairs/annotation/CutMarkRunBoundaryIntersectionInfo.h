@@ -32,6 +32,7 @@ class CutMarkRunBoundaryIntersectionInfo {
 
  private:
   std::optional<PlaceAtCutLine> findPlace(const CurveLoop& curves, const CurveLoop& cutLine, CutLine::Enum line) const;
+  bool reachesTurnOfLine(const CurveLoop& curves, const CurveLoop& cutLine, CutLine::Enum line) const;
   template <class T>
   std::optional<CutPieces<T>> divide(const T& whole, const CurveLoop& cutLine, CutLine::Enum line) const;
   std::optional<CutLinePair> divideEdge(const CurveLoopPair& edge, CutLine::Enum line) const;

@@ -243,6 +243,31 @@ TEST_F(ShapedPlan, HasALandingOverheadWithAllOfItsSupports) {
     if (line.category == Category::supports.below) EXPECT_LT(line.curve->evaluate(0.5, true).x, 8.9);
 }
 
+// Where nothing else is shown, it stands in for the treads.
+struct OutlineFill : ShapedPlan, testing::WithParamInterface<std::function<void(OutlineFill&)>> {
+  using ShapedPlan::addSpiral, ShapedPlan::addWinder;
+};
+TEST_P(OutlineFill, EndsAtTheMark) {
+  dropSupports();
+  GetParam()(*this);
+  edit([&] { cutMarkTypeOf(*stairs).setRotationAngle(pi / 6); });
+  ASSERT_EQ(scope->commit(), ErrCode::ok);
+  DBViewPlan &all = addPlan(document, stairs->getBaseLevelId()), &outline = addPlan(document, stairs->getBaseLevelId());
+  hideCategories(outline, {Category::treadsAndRisers, Category::supports.below, Category::riserLines.below,
+                           Category::nosingLines.below});
+  for (double cut = 1.2; cut < 10; cut += 0.7) {
+    setCutHeight(all, cut);
+    setCutHeight(outline, cut);
+    EXPECT_NEAR(Drawing(outline).areaOf(Category::outlines.below), Drawing(all).areaOf(Category::treadsAndRisers), 0.01)
+        << "cut at " << cut;
+  }
+}
+INSTANTIATE_TEST_SUITE_P(, OutlineFill,
+                         testing::Values([](OutlineFill& plan) { plan.addWinder(20, 3, true); },
+                                         [](OutlineFill& plan) { plan.addWinder(20, 2, false); },
+                                         [](OutlineFill& plan) { plan.addSpiral(4, 4.75); },
+                                         [](OutlineFill& plan) { plan.addSpiral(3.5, -5.5); }));
+
 TEST_F(ShapedPlan, OfASketchedRun) {
   addSketched(RunSketch::flared(8));
   expectSound(1);
