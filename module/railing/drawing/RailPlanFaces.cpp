@@ -33,6 +33,27 @@ void addRailFacesBetweenPairs(GGroup& group, const CurveLoop& a, const CurveLoop
   }
 }
 
+// Where a cut line passes a corner of the rail aslant, only one edge goes on beyond that. The other one ends on the
+// line.
+void addRailFacesBeyondPairs(const GeomGenerator& generator, GGroup& group, const CurveLoop& a, const CurveLoop& b,
+                             const std::vector<std::pair<int, int>>& pairs, ElementId renderStyle) {
+  for (const int end : {0, 1}) {
+    if (pairs.empty()) return;
+    const auto& [i, j] = end ? pairs.back() : pairs.front();
+    const int beyondA = end ? a.numCurves() - 1 - i : i, beyondB = end ? b.numCurves() - 1 - j : j;
+    if ((beyondA > 0) == (beyondB > 0)) continue;
+    const CurveLoop& longer = beyondA > 0 ? a : b;
+    const XYZ onLine = getCurveLoopEndXYZ(beyondA > 0 ? b : a, end);
+    for (int k = 0; k < std::max(beyondA, beyondB); ++k) {
+      const GCurve& curve = *longer.getCurve(end ? longer.numCurves() - 1 - k : k);
+      if (!findSourceOfOutline(generator, &curve)) continue;
+      auto face = makeOwner<Geometry>();
+      addFaceBetweenCurves(*face, curve, GLine(onLine, curve.getEnd(1)), renderStyle);
+      group.attachSubNode(std::move(face));
+    }
+  }
+}
+
 }  // namespace
 
 bool addRailCutLineSegments(GGroup& group, const XYZ& p, const XYZ& q, const OwnerArr<StairsRunCutLines>& cutLines,
@@ -55,8 +76,11 @@ void addRailPlanFaces(const GeomGenerator& generator, const CurveLoop& a, const 
                       const OwnerArr<StairsRunCutLines>& cutLines, ElementId renderStyle, ElementId lineStyle,
                       const RailPlanFaceOptions& options) {
   if (a.isEmpty() || b.isEmpty()) return warn("Empty loops.", 5);
-  if (!options.aboveCut || options.forceFaces)
-    addRailFacesBetweenPairs(group, a, b, pairRailCurvesByHistory(generator, a, b), renderStyle);
+  if (!options.aboveCut || options.forceFaces) {
+    const std::vector<std::pair<int, int>> pairs = pairRailCurvesByHistory(generator, a, b);
+    addRailFacesBetweenPairs(group, a, b, pairs, renderStyle);
+    addRailFacesBeyondPairs(generator, group, a, b, pairs, renderStyle);
+  }
 
   const auto isRailEnd = [&](int end) { return end ? options.closeEnd : options.closeStart; };
   for (const int end : {0, 1}) {

@@ -4,6 +4,7 @@
 #include "Orbisk/Geometry.h"
 #include "Velkin/DBViewPlan.h"
 #include "curves/CurveLoopUtils.h"
+#include "fixtures/Drawings.h"
 #include "fixtures/ShapedRuns.h"
 #include "railing/drawing/RailCutting.h"
 #include "railing/drawing/RailingCurveLoopData.h"
@@ -144,9 +145,13 @@ TEST_F(RailCuttingTest, EachEdgeBreaksWhereTheMarkCrossesIt) {
   edit([&] { markType().setRotationAngle(pi / 4); });
   const auto findBreaks = [&](const CurveLoop& sketch) {
     std::array<double, 2> breaks{};
-    const CurveLoop below = curvesOfStyle(*drawRail(sketch, 4.25), solid);
+    const Owner<GGroup> rail = drawRail(sketch, 4.25);
+    const CurveLoop below = curvesOfStyle(*rail, solid);
     for (const Owner<GCurve>& curve : below.getCurveArray())
       for (const XYZ& end : curve->getEnds()) breaks[end.y < -1.5] = std::max(breaks[end.y < -1.5], end.x);
+    double filled = 0;
+    for (const Drawing::Area& area : Drawing(*rail).areas) filled += areaOf(*area.face);
+    EXPECT_NEAR(filled, 0.2 * (breaks[0] + breaks[1]) / 2, 1e-6);
     return breaks;
   };
   const auto [inner, outer] = findBreaks(polyline({{0, -1.5, 0}, {19, -1.5, 0}}));
