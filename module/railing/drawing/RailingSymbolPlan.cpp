@@ -66,6 +66,7 @@ void addFacesToImitateRails(const BaseRailingSym& symbol, GGroup& group, const O
   const BaseRailingAttr* type = symbol.getBaseRailing() ? symbol.getBaseRailing()->getBaseRailingAttr() : nullptr;
   if (!generator || !type) return;
   auto faces = makeOwner<Geometry>();
+  faces->setGStyleId(style);  // so they are hidden with the outlines
   for (const auto& [railCurveId, outlines] : collectOutlines(*generator, group, style)) {
     const auto [inner, outer] = outlines;
     CurveHist history;

@@ -485,7 +485,7 @@ TEST_F(Ramps, ShowTheirBalustersAsFarAsTheLastRiserBelowTheCut) {
     double area = 0, highest = 0;
     for (const BaseRailing* railing : document.all<BaseRailing>()) {
       const auto graphics = plan.getGRep_Impl(railing->getId());
-      area += Drawing(*graphics).areaOf(TypeKinds::railing.category);
+      area += Drawing(*graphics).areaOf(RailingCategory::rails.below);
       for (const PlacedGeometry& part : collectGeometries(*graphics))
         highest = std::max(highest, part.placement.origin.z);
     }

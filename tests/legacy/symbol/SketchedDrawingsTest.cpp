@@ -239,7 +239,7 @@ TEST_F(SketchedDrawings, PlainRailsBreakWhicheverWayTheyRun) {
   const double slope = 2.5 / 3.4, broken = 4 + slope, width = 0.2;
   for (const BaseRailing* railing : document.all<BaseRailing>()) {
     const Drawing drawing(*plan.getGRep_Impl(railing->getId()));
-    EXPECT_NEAR(drawing.areaOf(TypeKinds::railing.category), width * broken, 1e-6);
+    EXPECT_NEAR(drawing.areaOf(RailingCategory::rails.below), width * broken, 1e-6);
     EXPECT_NEAR(drawing.lengthOf({RailingCategory::rails.below}), 2 * broken + width + width * std::hypot(1, slope),
                 1e-6);
     EXPECT_NEAR(drawing.lengthOf({RailingCategory::rails.above}), 2 * (7 - broken) + width, 1e-6);
@@ -255,7 +255,7 @@ TEST_F(SketchedDrawings, PlainRailsAreFilledBehindACornerThatOnlyOneEdgeRounds) 
   BaseRailing::create(&document, &path, BarRailingType(document).id, ground)->setHostId(stairsId);
   const Drawing plan(*planOf(ground, 100).getGRep_Impl(document.all<BaseRailing>()[0]->getId()));
   constexpr double width = 0.2;
-  EXPECT_NEAR(plan.areaOf(TypeKinds::railing.category), width * (5 + 0.07 + 1.95), 0.01);
+  EXPECT_NEAR(plan.areaOf(RailingCategory::rails.below), width * (5 + 0.07 + 1.95), 0.01);
 }
 
 // The line of the upper flight, drawn on, would also part the lower one.

@@ -573,6 +573,8 @@ TEST_F(RailingViewsTest, APlanFillsEachPlainRailOnce) {
     setCutHeight(*plan, cutHeight);
     EXPECT_EQ(Drawing(*plan->getGRep_Impl(railing(0).getId())).areas.size(), 2u) << "cut at " << cutHeight;
   }
+  hideCategories(*plan, {railsBelow, railsAbove});
+  EXPECT_EQ(Drawing(*plan).areaOf(railsBelow) + Drawing(*plan).areaOf(TypeKinds::railing.category), 0);
 }
 
 // Also where the mark cuts one edge of a rail before a corner, and the other edge behind it.
@@ -584,7 +586,7 @@ TEST_F(RailingViewsTest, APlanFillsPlainRailsUpToTheMark) {
     setCutHeight(*plan, cutHeight);
     for (const BaseRailing* railing : document.all<BaseRailing>()) {
       const Drawing drawing(*plan->getGRep_Impl(railing->getId()));
-      EXPECT_NEAR(drawing.areaOf(TypeKinds::railing.category), drawing.lengthOf({railsBelow}) / 2 * width, 0.1)
+      EXPECT_NEAR(drawing.areaOf(railsBelow), drawing.lengthOf({railsBelow}) / 2 * width, 0.1)
           << "cut at " << cutHeight;
     }
   }
