@@ -170,6 +170,19 @@ void SharedSides::join(CurveLoop& outline) {
   add(outline);
 }
 
+void SharedSides::giveTo(std::vector<XYZ>& row) const {
+  CurveLoop whole;
+  whole.append(makeOwner<GLine>(atHeight(row.front(), 0), atHeight(row.back(), 0)));
+  const Sides sides = copyBeside(whole);
+  const auto* shared = as<GLine>(findSideToTake(*whole.first(), sides));
+  for (XYZ& point : row) {
+    if (shared)
+      if (const CurveNearest foot = shared->closestPoint(atHeight(point, 0), true); foot.distance < vertexTolerance)
+        point = atHeight(foot.point, point.z);
+    point = findPlaceFor(point);
+  }
+}
+
 XYZ SharedSides::findPlaceFor(const XYZ& point) const {
   const Outline place(atHeight(point, 0), atHeight(point, 0));
   XYZ nearest = point;

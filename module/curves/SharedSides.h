@@ -18,8 +18,9 @@ class SharedSides {
   // For what is cut out of the others: its lines also bend where those have a corner beside them. The outlines that
   // come after it share its sides as well.
   void join(CurveLoop& outline);
-  // For a corner that is no outline's: the shared one next to the point, else the nearest place on a side beside it.
-  XYZ findPlaceFor(const XYZ& point) const;
+  // For corners that are no outline's, in a row across a body: where it runs along a side it keeps in line with that,
+  // also beyond its ends.
+  void giveTo(std::vector<XYZ>& row) const;
 
  private:
   struct Side {
@@ -28,6 +29,8 @@ class SharedSides {
   };
   // Those that the outline may touch, at its height.
   std::vector<Owner<GCurve>> copyBeside(const CurveLoop& outline) const;
+  // The shared corner next to the point, else the nearest place on a side beside it.
+  XYZ findPlaceFor(const XYZ& point) const;
 
   std::vector<Side> m_sides;
 };

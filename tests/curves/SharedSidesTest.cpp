@@ -84,15 +84,14 @@ TEST(SharedSides, WhatComesLaterFollowsAllBeforeIt) {
   for (const XYZ& end : shared.getEnds()) EXPECT_LT(back.last()->closestPoint(atHeight(end, 4), true).distance, 1e-12);
 }
 
-// The underside of a winder has corners all along the edge of its landing.
-TEST(SharedSides, PointsNextToThemLieOnThem) {
+// The underside of a winder has corners all along the edge of its landing, and a little beyond.
+TEST(SharedSides, ARowAlongASideKeepsInLineWithIt) {
   SharedSides sides;
   sides.add(closedPolyline({{0, 0, 2}, {3, 0, 2}, {3, 3, 2}, {0, 3, 2}}));
-  for (const auto& [point, wanted] : {std::pair(XYZ(1, 0.0001, 5), XYZ(1, 0, 5)),
-                                      {{3.0002, -0.0001, 5}, {3, 0, 5}},
-                                      {{1, 0.001, 5}, {1, 0.001, 5}},
-                                      {{3.001, 0.0001, 5}, {3.001, 0.0001, 5}}})
-    EXPECT_LT(vecDist(sides.findPlaceFor(point), wanted), 1e-12) << show(point);
+  std::vector<XYZ> row{{-0.003, 0.0003, 5}, {1, 0.0001, 5}, {2, 0.001, 5}, {3.0002, -0.0001, 5}, {3.003, -0.0003, 5}};
+  const XYZ wanted[] = {{-0.003, 0, 5}, {1, 0, 5}, {2, 0.001, 5}, {3, 0, 5}, {3.003, 0, 5}};
+  sides.giveTo(row);
+  for (std::size_t i = 0; i < row.size(); ++i) EXPECT_LT(vecDist(row[i], wanted[i]), 1e-12) << show(row[i]);
 }
 
 }  // namespace

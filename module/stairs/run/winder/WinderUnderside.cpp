@@ -83,8 +83,7 @@ Err generateWinderUndersideGeom(const StairsRunAndLanding* host, const StairsRun
   shape.firstHeight = run->getHeightAtRiserNew(0) - drop;
   Arr<UndersideRow> rows;
   if (const Err err = sampleWinderUnderside(run->getCompatibleCrvInfo(), shape, rows)) return err;
-  for (UndersideRow& row : rows)
-    for (XYZ& point : row.points) point = sides.findPlaceFor(point);
+  for (UndersideRow& row : rows) sides.giveTo(row.points);
 
   constexpr double leastHeight = 2;
   constexpr int indexesPerComponent = 1024;
