@@ -106,7 +106,7 @@ std::optional<XYZ> findCornerBeside(const GCurve& curve, const Sides& sides) {
   for (const Owner<GCurve>& side : sides)
     for (const XYZ& corner : side->getEnds()) {
       const double distance = curve.closestPoint(corner, false).distance;
-      const auto endsThere = [&](const XYZ& end) { return vecDist(end, corner) < shortCurveTolerance; };
+      const auto endsThere = [&](const XYZ& end) { return vecDist(end, corner) < vertexTolerance; };
       if (distance > almostZero && distance < vertexTolerance && std::ranges::none_of(curve.getEnds(), endsThere))
         return corner;
     }

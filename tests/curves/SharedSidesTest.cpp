@@ -73,6 +73,16 @@ TEST(SharedSides, BeforeABendTheOldSideIsShared) {
   EXPECT_LT(step.first()->closestPoint({3, 0, 4}, false).distance, 1e-12) << show(step);
 }
 
+// The step ends next to the corner of a rounded drawing, but not at it.
+TEST(SharedSides, ALineBendsAtACornerCloseToItsEnd) {
+  const XYZ corner(0.001, 0.0001, 0);
+  CurveLoop step = closedPolyline({{0, 0, 4}, {5, 0, 4}, {5, 3, 4}, {0, 3, 4}});
+  SharedSides sides;
+  sides.add(GLine(corner, {0.001, -3, 0}));
+  sides.join(step);
+  EXPECT_LT(vecDist(step.first()->getEnd(1), atHeight(corner, 4)), 1e-12) << show(step);
+}
+
 // Two pieces of a cutter that know nothing of each other but the plan they share.
 TEST(SharedSides, WhatComesLaterFollowsAllBeforeIt) {
   CurveLoop flight = closedPolyline({{-7, 0, 0}, {2, 0.0001, 0}, {2, 3, 0}, {-7, 3, 0}}),
