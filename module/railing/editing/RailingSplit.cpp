@@ -222,13 +222,13 @@ std::array<SketchOnStairs::Stand, 2> findStandOfPieces(const BaseRailing& railin
   const StairsElement* stairs = findStairsUnder(railing);
   if (!stairs) return pieces;
   SketchOnStairs sketch(*stairs);
-  SketchOnStairs::Stand stand{railing.getHostId(), railing.getRisersBelow()};
+  SketchOnStairs::Stand stand{railing.getHostId(), railing.getPlaceOnStairs()};
   for (const PathLink& link : links) stand.heightsNearby.push_back(link.heights);
   const auto footings = sketch.place(getCurves(links), stand);
   const auto first = std::span(footings).first(static_cast<std::size_t>(startOfSecond)),
              second = std::span(footings).subspan(first.size());
-  pieces[0].risersBelow = sketch.countRisersBelow(first);
-  pieces[1].risersBelow = sketch.countRisersBelow(second);
+  pieces[0].lastPlace = sketch.findPlace(first);
+  pieces[1].lastPlace = sketch.findPlace(second);
   const auto listComponents = [](const auto& curves) {
     Arr<ElementId> ids;
     for (const SketchOnStairs::Footing& curve : curves) std::ranges::copy(curve.components, std::back_inserter(ids));
@@ -244,7 +244,7 @@ std::array<SketchOnStairs::Stand, 2> findStandOfPieces(const BaseRailing& railin
 void giveLinksTo(BaseRailing& railing, std::span<const PathLink> links, const SketchOnStairs::Stand& stand,
                  const Arr<int>& keys) {
   railing.setHostId(stand.host);
-  railing.setRisersBelow(stand.risersBelow);
+  railing.setPlaceOnStairs(stand.lastPlace);
   railing.setStairsSubelementKeys(keys);
   const CurveLoop loop = makeLoopOfLinks(links);
   railing.setPathInternal(&loop);  // dimensions die with the old curves

@@ -44,6 +44,13 @@ struct FirstLastCurves {
   XYZ centre;
 };
 
+// Where a piece of a longer railing last lay on its stairs. Other flights may pass over or under it, so its sketch does
+// not tell.
+struct PlaceOnStairs {
+  double risersBelow;     // its lowest place
+  bool isBeside = false;  // all of it, on a floor or at the height of a landing
+};
+
 // The stairs path at which a railing is registered. Both lists run against the railing's path. Older stairs answer
 // infos that name the curve elements of their sketch, and no curves; all others curves, and no infos.
 struct HostBoundary {
@@ -134,10 +141,11 @@ class BaseRailing : public Element {
   ElementId getStairsComponentId() const { return m_stairsComponentId; }
   const StairsElement* getHostingStairsElement() const;
   bool isHostedByStairsOrItsComponent(const StairsElement* stairsElement) const;
-  // How many risers of its stairs lie below a piece of a longer railing. Other flights may pass over or under it, so
-  // its sketch does not tell. None for other railings, and on another host.
-  std::optional<double> getRisersBelow() const;
-  void setRisersBelow(std::optional<double> count);
+  // None for a railing that is no piece of a longer one, and on another host.
+  std::optional<PlaceOnStairs> getPlaceOnStairs() const;
+  void setPlaceOnStairs(const std::optional<PlaceOnStairs>& place);
+  // From where it lies now, before its sketch goes elsewhere or its stairs is flipped.
+  void updatePlaceOnStairs(bool flipsStairs = false);
   void setHostId(ElementId hostId);
   void removeHost() { setHostId(invalidElementId); }
   // In the same place on the same host, not registered. Null when none can be made.
@@ -335,7 +343,7 @@ class BaseRailing : public Element {
   Arr<RailingCurveOverrides> m_railCurveOverrides;                      // one for a curve at most
   Arr<int> m_stairsSubelementKeys;
   ElementId m_baseRailingSymbolId;
-  Trf m_coordinateSystemTrf;  // of the host, when the railing last followed it; on a stairs see getRisersBelow
+  Trf m_coordinateSystemTrf;  // of the host, when the railing last followed it; on a stairs see getPlaceOnStairs
   ElementId m_stairsId;       // the host of any kind; the stairs of a run or landing
   double m_placementOffset = 0;
   ElementId m_sketchId, m_stairsComponentId, m_stairsRailingAttrId;

@@ -10,10 +10,12 @@
 #include "Velkin/Level.h"
 #include "Velkin/Sketch.h"
 #include "curves/BoundaryProjection.h"
+#include "curves/CurveArrays.h"
 #include "frame/AtomKinds.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/element/RailingValidation.h"
+#include "railing/host/SketchOnStairs.h"
 #include "railing/host/StairsRailingHostHelper.h"
 #include "railing/sketch/RailingCurveData.h"
 #include "stairs/component/StairsRunAndLanding.h"
@@ -43,16 +45,29 @@ bool BaseRailing::railingCanBeHostedByElement(ElementId id) const {
 }
 
 // Nothing moves a railing on a stairs, so that its frame is free to name the foot of the stairs: so many steps below,
-// the floor being one.
-std::optional<double> BaseRailing::getRisersBelow() const {
-  const double steps = -m_coordinateSystemTrf.origin.z;
-  return steps >= 1 && getHostingStairsElement() ? std::optional(steps - 1) : std::nullopt;
+// the floor being one, and from beside the stairs one aside.
+std::optional<PlaceOnStairs> BaseRailing::getPlaceOnStairs() const {
+  const XYZ& foot = m_coordinateSystemTrf.origin;
+  if (foot.z > -1 || !getHostingStairsElement()) return {};
+  return PlaceOnStairs{-foot.z - 1, foot.x == 1};
 }
 
-void BaseRailing::setRisersBelow(std::optional<double> count) {
+void BaseRailing::setPlaceOnStairs(const std::optional<PlaceOnStairs>& place) {
   Trf frame;
-  if (count) frame.setToTranslation({0, 0, -1 - *count});
+  if (place) frame.setToTranslation({place->isBeside ? 1. : 0., 0, -1 - std::max(0., place->risersBelow)});
   setCoordinateSystem(frame);
+}
+
+// Off the stairs it remembers where it comes from.
+void BaseRailing::updatePlaceOnStairs(bool flipsStairs) {
+  const std::optional<PlaceOnStairs> known = getPlaceOnStairs();
+  const Owner<CurveLoop> path = known ? getPathLoop(false, true) : nullptr;
+  if (!path) return;
+  const Arr<const GCurve*> curves = pointersTo(path->getCurveArray());
+  SketchOnStairs sketch(*getHostingStairsElement());
+  const auto footings = sketch.place(curves, SketchOnStairs::Stand::of(*this, curves));
+  const PlaceOnStairs now = flipsStairs ? sketch.findPlaceWhenFlipped(footings) : sketch.findPlace(footings);
+  if (known->isBeside || !now.isBeside) setPlaceOnStairs(now);
 }
 
 void BaseRailing::setHostId(ElementId hostId) {
@@ -88,9 +103,10 @@ void BaseRailing::setHostId_(ElementId hostId) {
     takeVersionFromHost();
     markAtomTouched(RailingAtom::host);
     if (keepsSide) makeRegistered(m_registeredLocation, true);
-    usesRegenStepBasedTransformations() ? resetOnHostPosition() : setRisersBelow({});
+    if (usesRegenStepBasedTransformations()) resetOnHostPosition();
     if (is9XRailing() != was9X) updateSketchControlsData();
   }
+  if (!usesRegenStepBasedTransformations()) setPlaceOnStairs({});
   setStairsSubelementKeys({});
 }
 
@@ -114,7 +130,7 @@ BaseRailing* BaseRailing::getBaseRailingCopy() const {
   if (!copy) return warnAnd("New railing was not created", nullptr);
   copy->removeHost();
   copy->setHostId(getHostId());
-  copy->setRisersBelow(getRisersBelow());
+  copy->setPlaceOnStairs(getPlaceOnStairs());
   copy->setAssocLevelId(getAssocLevelId());
   return copy;
 }

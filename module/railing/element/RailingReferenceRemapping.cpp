@@ -45,9 +45,9 @@ void RailingUtils::handOverRailingsOnPin(const StairsElement& from, const Stairs
     BaseRailing& railing = *from.getOther<BaseRailing>(id);
     if (!railing.is9XRailing()) continue;
     const int location = railing.getRegisteredLocation();
-    const std::optional<double> risersBelow = railing.getRisersBelow();
+    const std::optional<PlaceOnStairs> place = railing.getPlaceOnStairs();
     railing.setHostId(to.getId());
-    railing.setRisersBelow(risersBelow);
+    railing.setPlaceOnStairs(place);
     if (location >= 0) railing.makeRegistered(location);  // and goes on following it
     railing.setStairsSubelementKeys({storey});
     remapRailingAndRails(railing, railing, ofStorey);

@@ -160,6 +160,10 @@ void RailingUtils::keepRailingsOfBaseLevel(const StairsElement& stairs) {
   for (ElementId id : getHostedRailings(stairs)) keepRemainingLevels(*stairs.getOther<BaseRailing>(id), 0);
 }
 
+void RailingUtils::keepPiecesOnFlippedStairs(const StairsElement& stairs) {
+  for (ElementId id : getHostedRailings(stairs)) stairs.getOther<BaseRailing>(id)->updatePlaceOnStairs(true);
+}
+
 void StairsUtils::updateRailingsOnUnpinnedLevel(ADocument* document, ElementId oldStairsId, int instanceTag,
                                                 const crs::Map<ElementId, ElementId>& copiedIds) {
   checks(FUNCTION_ID).notNull(document, "document");

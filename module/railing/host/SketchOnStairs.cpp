@@ -268,7 +268,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
   const std::optional<double> lowest = findKnownHeight(stand);
   const auto isBetter = [&](const Walk& walk, const Walk& other) {
     const double nearer = lowest ? std::abs(other.lowest - *lowest) - std::abs(walk.lowest - *lowest) : 0;
-    const bool isTold = walk.passesHost == other.passesHost && std::abs(nearer) > drawingTolerance;
+    const bool isTold = walk.passesHost == other.passesHost && std::abs(nearer) > stepsToNextFlight / 2 * m_riserHeight;
     return isTold ? nearer > 0 : walk.isBetterThan(other);
   };
   int last = -1;
@@ -304,8 +304,8 @@ void SketchOnStairs::leadSlopesOut(std::span<Stretch> way, double curveEnd) {
 }
 
 std::optional<double> SketchOnStairs::findKnownHeight(const Stand& stand) const {
-  if (!stand.risersBelow) return {};
-  return m_stairs.getStairsBottomElevation() + *stand.risersBelow * m_riserHeight;
+  if (!stand.lastPlace) return {};
+  return m_stairs.getStairsBottomElevation() + stand.lastPlace->risersBelow * m_riserHeight;
 }
 
 // Of a floor or landing at its host: the one on which the railing is known to lie, else the nearer end.
@@ -330,15 +330,27 @@ double SketchOnStairs::findLevelBeside(const Arr<const GCurve*>& curves, const S
   return distanceTo(path->last()->getEnd(1)) < distanceTo(path->first()->getEnd(0)) ? top : bottom;
 }
 
-double SketchOnStairs::countRisersBelow(std::span<const Footing> curves) const {
+PlaceOnStairs SketchOnStairs::findPlace(std::span<const Footing> curves) const {
   const Footing& lowest = std::ranges::min(
       curves, {}, [](const Footing& curve) { return std::pair(curve.components.empty(), curve.lowest); });
-  return (lowest.lowest - m_stairs.getStairsBottomElevation()) / m_riserHeight;
+  return {(lowest.lowest - m_stairs.getStairsBottomElevation()) / m_riserHeight, lowest.components.empty()};
+}
+
+// What is highest now will be lowest. A stairs may lead higher than to its top level.
+PlaceOnStairs SketchOnStairs::findPlaceWhenFlipped(std::span<const Footing> curves) const {
+  PlaceOnStairs place = findPlace(curves);
+  double top = 0, bottom = 0, highest = -HUGE_VAL;
+  m_stairs.getTopAndBottomComp(nullptr, nullptr, &top, &bottom);
+  for (const Footing& curve : curves)
+    for (const HeightKnot& knot : curve.heights)
+      if (place.isBeside || !curve.components.empty()) highest = std::max(highest, knot.height);
+  place.risersBelow = (top + bottom - highest - m_stairs.getStairsBottomElevation()) / m_riserHeight;
+  return place;
 }
 
 // A registered railing follows a railing path of the stairs, which has heights, but for its shortest curves.
 SketchOnStairs::Stand SketchOnStairs::Stand::of(const BaseRailing& railing, const Arr<const GCurve*>& curves) {
-  Stand stand{railing.getHostId(), railing.getRisersBelow()};
+  Stand stand{railing.getHostId(), railing.getPlaceOnStairs()};
   HostBoundary path;
   if (railing.isRegisteredRailing() && railing.getHostBdryCurves(path)) return stand;
   for (std::size_t i = path.curves.size(); i-- > 0 && stand.heightsNearby.size() < curves.size();) {
@@ -354,7 +366,7 @@ SketchOnStairs::Stand SketchOnStairs::Stand::of(const BaseRailing& railing, cons
 // As a piece on the upper floor does that leads round the opening.
 bool SketchOnStairs::isKnownToPassAbove(const std::vector<Stretch>& walk, const Stand& stand, double level) const {
   const std::optional<double> known = findKnownHeight(stand);
-  if (!known || walk.empty()) return false;
+  if (!known || !stand.lastPlace->isBeside || walk.empty()) return false;
   double nearest = HUGE_VAL;
   for (const Stretch& stretch : walk)
     for (const HeightKnot& knot : stretch.line) nearest = std::min(nearest, std::abs(knot.height - *known));

@@ -2,11 +2,10 @@
 #include <map>
 #include <span>
 
-#include "Tarvek/ElementId.h"
+#include "railing/element/BaseRailing.h"
 #include "sweep/HeightLine.h"
 #include "sweep/TreadWalk.h"
 
-class BaseRailing;
 class StairsElement;
 class StairsRunAndLanding;
 
@@ -25,8 +24,8 @@ class SketchOnStairs {
 
   // What is known of a railing before it lies on the stairs.
   struct Stand {
-    ElementId host;                              // the run or landing on which it stands, or the whole stairs
-    std::optional<double> risersBelow = {};      // its lowest place, for a piece of a longer one
+    ElementId host;  // the run or landing on which it stands, or the whole stairs
+    std::optional<PlaceOnStairs> lastPlace = {};
     std::vector<HeightLine> heightsNearby = {};  // of each curve, to a riser; none for a drawn sketch
 
     static Stand of(const BaseRailing& railing, const Arr<const GCurve*>& curves);
@@ -37,8 +36,9 @@ class SketchOnStairs {
   bool carries(ElementId component, const GCurve& curve);
   // One for each curve.
   std::vector<Footing> place(const Arr<const GCurve*>& curves, const Stand& stand);
-  // Of some of the curves, at their lowest place on the stairs.
-  double countRisersBelow(std::span<const Footing> curves) const;
+  // Of some of the curves.
+  PlaceOnStairs findPlace(std::span<const Footing> curves) const;
+  PlaceOnStairs findPlaceWhenFlipped(std::span<const Footing> curves) const;
 
  private:
   struct Component {

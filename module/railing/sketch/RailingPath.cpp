@@ -152,7 +152,10 @@ void BaseRailing::setPath(const CurveLoop* curveLoop) {
   checks(FUNCTION_ID).notNull(curveLoop, "curveLoop");
   validate_hasValidRailingSym_(FUNCTION_ID);
   validate_isValidPathForRailing_(FUNCTION_ID, curveLoop);
-  guarded(FUNCTION_ID, [&] { setPathInternal(curveLoop); });
+  guarded(FUNCTION_ID, [&] {
+    updatePlaceOnStairs();
+    setPathInternal(curveLoop);
+  });
 }
 
 void BaseRailing::setPathInternal(const CurveLoop* curveLoop) {

@@ -11,6 +11,7 @@
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsElementGroupHelper.h"
+#include "stairs/element/StairsRailings.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/landing/StairsLanding.h"
 
@@ -251,6 +252,7 @@ void StairsElement::flip(ADocument* pADoc) {
 }
 
 void StairsElement::flip_(ADocument* document) {
+  RailingUtils::keepPiecesOnFlippedStairs(*this);
   double top = 0, bottom = 0;
   getTopAndBottomComp(nullptr, nullptr, &top, &bottom);
   Arr<ElementId> ordered;
