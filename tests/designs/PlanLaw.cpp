@@ -384,6 +384,11 @@ class PlanInspection {
     }
     for (const auto& [railing, balusters] : m_now.balusters)
       for (const ShownBody& baluster : balusters) {
+        const XYZ foot = baluster.box.getMin();
+        if (lowest < highest && distanceToMark(m_now, foot) > widestRail && foot.z > highest + 1) {
+          report(*railing, "a baluster is drawn above the cut at " + show(foot));
+          break;
+        }
         const auto holds = [&](const ShownBody& solid) {
           return isBaluster(solid) && contains(solid.box, baluster.box.getMin(), 0.01) &&
                  contains(solid.box, baluster.box.getMax(), 0.01);
