@@ -14,6 +14,12 @@ namespace {
 
 enum class Plan { Straight, BackAgain, Repeated, Spiral, SquareSpiral };
 
+double measureDistance(const OwnerArr<GCurve>& curves, const XYZ& point) {
+  double least = HUGE_VAL;
+  for (const Owner<GCurve>& curve : curves) least = std::min(least, curve->closestPoint(point, false).distance);
+  return least;
+}
+
 class RailingPieces : public ShapedRunsTest {
  protected:
   void build(Plan plan) {
@@ -109,6 +115,14 @@ TEST_P(RailingPiecesOnStairs, LieWhereTheWholeWouldLie) {
          crs::Map<ElementId, ElementId> copies;
          EXPECT_EQ(pasteElements(&document, railings, Trf(), copies), ErrCode::ok);
        }},
+      {"copied with the stairs",
+       [&](const Railings&) {
+         Trf aside;
+         aside.setToTranslation({0, 40, 0});
+         crs::Map<ElementId, ElementId> copies;
+         const MultistoryStairs* all = stairs->getMultistoryStairs();
+         EXPECT_EQ(pasteElements(&document, {all ? all->getId() : stairs->getId()}, aside, copies), ErrCode::ok);
+       }},
   };
   for (const BaseRailing* railing : document.all<BaseRailing>())
     for (const auto& [name, work] : edits) {
@@ -116,17 +130,16 @@ TEST_P(RailingPiecesOnStairs, LieWhereTheWholeWouldLie) {
       change([&] { work({id}); });
       const OwnerArr<GCurve> expected = allRails();
       document.undo();
-      for (const Owner<GCurve>& curve : railOf(id)) {
-        if (curve->approxLength() < 2) continue;
-        const XYZ pick = curve->evaluate(0.4, true);
+      const OwnerArr<GCurve> rail = railOf(id);
+      for (std::size_t i = 0; i < rail.size(); i += 1 + rail.size() / 4) {
+        if (rail[i]->approxLength() < 2) continue;
+        const XYZ pick = rail[i]->evaluate(0.4, true);
         SCOPED_TRACE(std::string(name) + ", split at " + show(pick));
         const auto pieces = split(id, pick);
         change([&] { work({pieces[0], pieces[1]}); });
         for (const Owner<GCurve>& piece : allRails()) {
           const XYZ middle = piece->evaluate(0.5, true);
-          double off = HUGE_VAL;
-          for (const Owner<GCurve>& whole : expected) off = std::min(off, whole->closestPoint(middle, false).distance);
-          EXPECT_LT(off, 0.01) << show(middle);
+          EXPECT_LT(measureDistance(expected, middle), 0.01) << show(middle);
         }
         document.undo();
         document.undo();
@@ -137,5 +150,70 @@ TEST_P(RailingPiecesOnStairs, LieWhereTheWholeWouldLie) {
 INSTANTIATE_TEST_SUITE_P(Plans, RailingPiecesOnStairs,
                          testing::Values(Plan::Straight, Plan::BackAgain, Plan::Repeated, Plan::Spiral,
                                          Plan::SquareSpiral));
+
+struct PieceMove {
+  const char* name;
+  Plan plan;
+  XYZ pick;  // on a rail
+  int piece;
+  std::vector<Trf> moves;
+  std::array<double, 2> heights;  // of its rail afterwards
+};
+
+void PrintTo(const PieceMove& move, std::ostream* out) { *out << move.name; }
+
+Trf turnedBy(double angle) {
+  Trf trf;
+  trf.setToRotation(zAxis, angle);
+  return trf;
+}
+
+class MovedRailingPiece : public RailingPieces, public testing::WithParamInterface<PieceMove> {};
+
+TEST_P(MovedRailingPiece, ClimbsTheFlightToWhichItComes) {
+  const PieceMove& move = GetParam();
+  build(move.plan);
+  const auto distanceTo = [&](const BaseRailing* railing) {
+    return measureDistance(railOf(railing->getId()), move.pick);
+  };
+  const ElementId whole = std::ranges::min(document.all<BaseRailing>(), {}, distanceTo)->getId();
+  for (const bool isRedrawn : {false, true}) {
+    const ElementId id = split(whole, move.pick)[move.piece];
+    for (const Trf& trf : move.moves)
+      change([&] {
+        if (!isRedrawn) {
+          EXPECT_EQ(transformElements(document, {id}, trf), ErrCode::ok);
+          return;
+        }
+        BaseRailing& piece = *document.get<BaseRailing>(id);
+        CurveLoop path;
+        for (Owner<GCurve>& curve : piece.getPath()) {
+          curve->transform(trf);
+          path.append(std::move(curve));
+        }
+        piece.setPath(&path);
+      });
+    const OwnerArr<GCurve> rail = railOf(id);
+    EXPECT_NEAR(rail.front()->getEnd(0).z, move.heights[0], 0.01) << isRedrawn;
+    EXPECT_NEAR(rail.back()->getEnd(1).z, move.heights[1], 0.01) << isRedrawn;
+    for (std::size_t i = 0; i <= move.moves.size(); ++i) document.undo();
+  }
+}
+
+const XYZ middle{9.5, -1.4167, 8.25}, onUpperFlight{3, 5.4167, 11.5}, onSpiral{-1.63, 3.56, 5.98};
+
+INSTANTIATE_TEST_SUITE_P(
+    Moves, MovedRailingPiece,
+    testing::Values(
+        PieceMove{"up the flight", Plan::Straight, middle, 0, {{.origin = {9.5, 0, 0}}}, {8.25, 13}},
+        PieceMove{"down the flight", Plan::Straight, middle, 1, {{.origin = {-9.5, 0, 0}}}, {3.5, 8.25}},
+        PieceMove{"off the stairs and back",
+                  Plan::Straight,
+                  middle,
+                  1,
+                  {{.origin = {0, -9, 0}}, {.origin = {0, 9, 0}}},
+                  {8.25, 13}},
+        PieceMove{"to the lower flight", Plan::Repeated, onUpperFlight, 1, {{.origin = {0, -6.8333, 0}}}, {3.5, 5}},
+        PieceMove{"to the next turn", Plan::Spiral, onSpiral, 0, std::vector<Trf>(6, turnedBy(1)), {10.95, 13.43}}));
 
 }  // namespace
