@@ -360,7 +360,7 @@ class RailingInspection {
   }
 
   void inspectFoot(const BaseRailing& railing, const ShownBody& baluster, const FamilySymbol& family) {
-    constexpr double above = 0.05, edge = 1. / 12;
+    constexpr double above = 0.05, edge = 1. / 12, hair = 1e-3;
     const XYZ middle = (baluster.box.getMin() + baluster.box.getMax()) / 2;
     const auto foot = baluster.findAbove(atHeight(middle, baluster.box.getMin().z - 1));
     if (!foot) return report(railing, middle, "a baluster has no foot");
@@ -380,15 +380,17 @@ class RailingInspection {
     const auto ground = findGround(place + zAxis * above, 1e9);
     if (ground && fits(*ground, {})) return;
     // On the line of a riser or the edge of a ramp, or where the outline of the stairs bends, the middle may lie an
-    // inch beyond the edge. The last riser reaches as far again under the floor to which the stairs leads.
+    // inch beyond the edge. Round a post a whole tread is narrower than that, and it lies a hair beyond its riser. The
+    // last riser reaches an inch farther under the floor to which the stairs leads.
     const auto directionOf = [](double angle) { return XYZ(std::cos(angle), std::sin(angle), 0); };
     const auto findBeside = [&](double angle, double distance) {
       return findGround(place + directionOf(angle) * distance + zAxis * above, 2);
     };
     bool isAtEnd = false;
     for (double angle = 0; angle < 2 * pi; angle += pi / 4) {
-      const auto beside = findBeside(angle, edge);
-      if (beside && fits(*beside, directionOf(angle) * edge)) return;
+      for (const double distance : {hair, edge})
+        if (const auto beside = findBeside(angle, distance); beside && fits(*beside, directionOf(angle) * distance))
+          return;
       isAtEnd |= !findBeside(angle, 2 * edge);
     }
     if (leastAngle < HUGE_VAL)
