@@ -121,13 +121,30 @@ class WinderLineFinder {
     return {place.segId + 1, boundary.getEndParam(nullptr, place.segId + 1, true)};
   }
 
+  // Lengthens a line that passes beside the corner after that segment, until the way round its end clears the corner.
+  void reachCorner(WinderLineInfo& info, int side, int segment) const {
+    const BoundaryChain& boundary = *boundaryOf(m_layout, side);
+    const GCurve &before = *boundary.getCurve(segment), &after = *boundary.getCurve(segment + 1);
+    const bool turnsLeft = vecCross2d(before.unitTangent(1, true), after.unitTangent(0, true)) > 0;
+    const bool bulges = turnsLeft == ((side == 1) == m_layout.doesBoundaryGoUpstairs(side == 0));
+    if (!bulges || findDrawnSenseAtJoint(before, after) != 0) return;
+    for (const GCurve* leg : {&before, &after})
+      if (const auto meeting = findDrawnCorner(info.line, *leg, before.getEnd(1));
+          meeting && (meeting->paramA > info.line.getEndParam(side)) == (side == 1))
+        info.line.setEndParam(side, meeting->paramA);
+    info.drawn = info.line;
+  }
+
   // A line that nearly falls on one that is there would leave a sliver between them.
   Err addLine(const std::array<ChainPosition, 2>& places, int tread, double ratio, int corner = -1) {
     constexpr double leastShare = 1e-2, leastDepth = 1e-3;
     WinderLineInfo info{.height = m_firstHeight + (tread + ratio) * m_riserHeight, .corner = corner};
     const auto next =
         std::ranges::lower_bound(lines, info.height - leastShare * m_riserHeight, {}, &WinderLineInfo::height);
-    if (next != lines.end() && next->height < info.height + leastShare * m_riserHeight) return ErrCode::ok;
+    if (next != lines.end() && next->height < info.height + leastShare * m_riserHeight) {
+      if (corner >= 0) reachCorner(*next, corner, places[static_cast<std::size_t>(corner)].segId);
+      return ErrCode::ok;
+    }
     XYZ ends[2];
     for (int side : {0, 1}) {
       const ChainPosition place = findLowerPlace(places[side], side);
