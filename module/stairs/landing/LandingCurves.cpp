@@ -57,16 +57,16 @@ void tagBoundaryCurves(CurveLoop& loop, int lastRightCurve, bool mirrored) {
 }
 
 // Two runs without an edge between them meet there. When they were drawn a hair apart, their end lines are prolonged or
-// shortened to their corner. Side by side they have none, and meet in the middle.
+// shortened to their corner, unless that lies further off than the hair, as at a slight turn: then they meet in the
+// middle.
 void closeHair(RunEndRecord& previous, RunEndRecord& current, std::size_t side) {
   const PlanRay previousEnd{previous.points[side], previous.riserDirection()};
   const PlanRay currentEnd{current.points[side], current.riserDirection()};
-  const double width = std::max(previous.width(), current.width());
-  const auto corner =
-      findDrawnSense(previousEnd.direction, currentEnd.direction, width) ? std::nullopt : meet(previousEnd, currentEnd);
-  const XYZ point = corner ? previousEnd.at(corner->onFirst) : (previousEnd.point + currentEnd.point) / 2;
-  if (vecDist(point, previousEnd.point) < drawingTolerance && vecDist(point, currentEnd.point) < drawingTolerance)
-    previous.points[side] = current.points[side] = point;
+  const auto corner = meet(previousEnd, currentEnd);
+  const bool isNear = corner && std::max(std::abs(corner->onFirst), std::abs(corner->onSecond)) <=
+                                    vecDist(previousEnd.point, currentEnd.point);
+  previous.points[side] = current.points[side] =
+      isNear ? previousEnd.at(corner->onFirst) : (previousEnd.point + currentEnd.point) / 2;
 }
 
 bool isSoundBoundary(const CurveLoop& loop) {
@@ -177,7 +177,7 @@ bool LandingCurves::createOrCalcLShapeLanding() {
       m_boundaryCurves[side] = makePolyline({arriving.point, arriving.at(corner->onFirst), leaving.point});
       hasCorner = true;
     } else {
-      m_boundaryCurves[side] = makePolyline({arriving.point, leaving.point});
+      m_boundaryCurves[side] = makePolyline({arriving.point, leaving.point}, drawingTolerance);
     }
   }
 
