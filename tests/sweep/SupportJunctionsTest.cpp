@@ -85,7 +85,7 @@ TEST(SupportJunctions, BothSupportsOfAJointAgreeOnWhereItIs) {
 }
 
 TEST(SupportJunctions, AShortSupportGoesOnFromALongOneThoughItsEndsAreRounded) {
-  const GLine run({-15, 0, -9}, {}), rounded({}, {0.28, 3e-4, 0}), turned({}, {0.28, 0.02, 0});
+  const GLine run({-15, 0, -9}, {}), rounded({}, {0.28, 4e-3, 0}), turned({}, {0.28, 0.02, 0});
   const ProfileBounds body = getSupportBounds(0, false, width, depth);
   const auto findSense = [&](const GLine& landing) {
     return StairsSupportUtils::findSupportSense({&run, 1, body, true}, {&landing, 0, body});
