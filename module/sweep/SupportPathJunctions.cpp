@@ -57,9 +57,9 @@ bool leadsAtJoint(const SupportCurveEnd& self, const SupportCurveEnd& other) {
   return self.isOnRun != other.isOnRun ? self.isOnRun : self.end == 0;
 }
 
-// Flights that are drawn in line or on one circle but for a hair have supports that miss each other in space, or cross
-// far away. So the one that does not lead is turned into the direction of the other one, and a hair beside it into its
-// line or circle.
+// Supports that are drawn in line, on one circle or touching but for a hair miss each other in space, or cross far
+// away. So the one that does not lead is turned into the direction of the other one, and a hair beside it into its line
+// or circle.
 Owner<GCurve> copySettled(const SupportCurveEnd& leader, const SupportCurveEnd& follower) {
   const GCurve &guide = *leader.curve, &curve = *follower.curve;
   Owner<GCurve> settled;
@@ -71,8 +71,20 @@ Owner<GCurve> copySettled(const SupportCurveEnd& leader, const SupportCurveEnd& 
     settled = GCurve::fromFormula(curve.curveType(), atHeight(guide.formulaOrigin(), curve.formulaOrigin().z),
                                   curve.formulaLinear(), curve.formulaCosine() * (radius / own),
                                   curve.formulaSine() * (radius / own), curve.getEndParam(0), curve.getEndParam(1));
-  } else if (leader.is(CurveType::Line) && follower.is(CurveType::Line) && findSupportSense(leader, follower)) {
-    settled = makeOwner<GLine>(settleInto(leader.point(), leader.planDirection(), curve, follower.end));
+  } else if (const int sense = findSupportSense(leader, follower)) {
+    const XYZ ahead = leader.planDirection();
+    if (follower.is(CurveType::Line)) {
+      settled = makeOwner<GLine>(settleInto(leader.point(), ahead, curve, follower.end));
+    } else {
+      const XYZ right = vecCross(ahead, zAxis), own = follower.planDirection() * sense;
+      const double aside = vecDot(leader.point() - follower.point(), right);
+      if (std::abs(aside) > drawingTolerance) return {};
+      Trf turn;
+      turn.setToRotationAtPoint(follower.point(), zAxis, std::atan2(vecCross2d(own, ahead), vecDot(own, ahead)));
+      settled = curve.copy();
+      settled->transform(turn);
+      settled->move(right * aside);
+    }
   }
   if (settled) settled->setId(curve.getId());
   return settled;
