@@ -144,8 +144,8 @@ class BaseRailing : public Element {
   // None for a railing that is no piece of a longer one, and on another host.
   std::optional<PlaceOnStairs> getPlaceOnStairs() const;
   void setPlaceOnStairs(const std::optional<PlaceOnStairs>& place);
-  // From where it lies now, before its sketch goes elsewhere or its stairs is flipped.
-  void updatePlaceOnStairs(bool flipsStairs = false);
+  // From where it lies now, before its sketch goes elsewhere or what it stands on is flipped about an elevation.
+  void updatePlaceOnStairs(std::optional<double> flippedAbout = {});
   void setHostId(ElementId hostId);
   void removeHost() { setHostId(invalidElementId); }
   // In the same place on the same host, not registered. Null when none can be made.

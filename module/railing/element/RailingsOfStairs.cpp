@@ -160,8 +160,10 @@ void RailingUtils::keepRailingsOfBaseLevel(const StairsElement& stairs) {
   for (ElementId id : getHostedRailings(stairs)) keepRemainingLevels(*stairs.getOther<BaseRailing>(id), 0);
 }
 
-void RailingUtils::keepPiecesOnFlippedStairs(const StairsElement& stairs) {
-  for (ElementId id : getHostedRailings(stairs)) stairs.getOther<BaseRailing>(id)->updatePlaceOnStairs(true);
+void RailingUtils::keepPiecesOnFlippedStairs(const StairsElement& stairs, double elevation, ElementId run) {
+  for (ElementId id : getHostedRailings(stairs))
+    if (auto* railing = stairs.getOther<BaseRailing>(id); !run.isValid() || railing->getHostId() == run)
+      railing->updatePlaceOnStairs(elevation);
 }
 
 void StairsUtils::updateRailingsOnUnpinnedLevel(ADocument* document, ElementId oldStairsId, int instanceTag,

@@ -336,15 +336,14 @@ PlaceOnStairs SketchOnStairs::findPlace(std::span<const Footing> curves) const {
   return {(lowest.lowest - m_stairs.getStairsBottomElevation()) / m_riserHeight, lowest.components.empty()};
 }
 
-// What is highest now will be lowest. A stairs may lead higher than to its top level.
-PlaceOnStairs SketchOnStairs::findPlaceWhenFlipped(std::span<const Footing> curves) const {
+// What is highest now will be lowest.
+PlaceOnStairs SketchOnStairs::findPlaceWhenFlipped(std::span<const Footing> curves, double elevation) const {
   PlaceOnStairs place = findPlace(curves);
-  double top = 0, bottom = 0, highest = -HUGE_VAL;
-  m_stairs.getTopAndBottomComp(nullptr, nullptr, &top, &bottom);
+  double highest = -HUGE_VAL;
   for (const Footing& curve : curves)
     for (const HeightKnot& knot : curve.heights)
       if (place.isBeside || !curve.components.empty()) highest = std::max(highest, knot.height);
-  place.risersBelow = (top + bottom - highest - m_stairs.getStairsBottomElevation()) / m_riserHeight;
+  place.risersBelow = (2 * elevation - highest - m_stairs.getStairsBottomElevation()) / m_riserHeight;
   return place;
 }
 

@@ -38,7 +38,7 @@ class SketchOnStairs {
   std::vector<Footing> place(const Arr<const GCurve*>& curves, const Stand& stand);
   // Of some of the curves.
   PlaceOnStairs findPlace(std::span<const Footing> curves) const;
-  PlaceOnStairs findPlaceWhenFlipped(std::span<const Footing> curves) const;
+  PlaceOnStairs findPlaceWhenFlipped(std::span<const Footing> curves, double elevation) const;
 
  private:
   struct Component {

@@ -252,9 +252,9 @@ void StairsElement::flip(ADocument* pADoc) {
 }
 
 void StairsElement::flip_(ADocument* document) {
-  RailingUtils::keepPiecesOnFlippedStairs(*this);
   double top = 0, bottom = 0;
   getTopAndBottomComp(nullptr, nullptr, &top, &bottom);
+  RailingUtils::keepPiecesOnFlippedStairs(*this, (top + bottom) / 2);
   Arr<ElementId> ordered;
   getOrderedRunAndLanding(&ordered);
   for (ElementId id : ordered) {

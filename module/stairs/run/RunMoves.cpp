@@ -4,6 +4,8 @@
 #include "TolvaneDB/Command.h"
 #include "frame/AtomKinds.h"
 #include "frame/Warn.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsRailings.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/run/StairsCommonRunCell.h"
@@ -54,6 +56,12 @@ Err StairsRun::transformBasePath(const Trf& trf, bool mirrors) {
 
 void StairsRun::flip() {
   catchUp(*this);
+  Arr<ElementId> previous, next;
+  getPrevAndNextComponentIds(&previous, &next);
+  const double bottom = m_bottomElevation, top = getTopElevation();
+  // A joined end stays where it is.
+  const double elevation = previous.empty() == next.empty() ? (bottom + top) / 2 : next.empty() ? bottom : top;
+  if (const StairsElement* stairs = getStairs()) RailingUtils::keepPiecesOnFlippedStairs(*stairs, elevation, getId());
   flip_();
 }
 

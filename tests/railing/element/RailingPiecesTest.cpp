@@ -151,6 +151,24 @@ INSTANTIATE_TEST_SUITE_P(Plans, RailingPiecesOnStairs,
                          testing::Values(Plan::Straight, Plan::BackAgain, Plan::Repeated, Plan::Spiral,
                                          Plan::SquareSpiral));
 
+TEST_F(RailingPieces, StayOnTheTurnsOfARunThatIsFlippedAlone) {
+  build(Plan::Spiral);
+  const ElementId id = stairs->getId(), run = stairs->getStairsRuns()[0];
+  const ElementId whole = document.all<BaseRailing>()[0]->getId();
+  const auto railAfterFlip = [&] {
+    StairsEditScope again(&document, "again");
+    again.start(id);
+    change([&] { document.get<StairsRun>(run)->flip(); });
+    EXPECT_EQ(again.commit(), ErrCode::ok);
+    return allRails();
+  };
+  const OwnerArr<GCurve> expected = railAfterFlip();
+  document.undo();
+  split(whole, railOf(whole).back()->evaluate(0.4, true));
+  for (const Owner<GCurve>& piece : railAfterFlip())
+    EXPECT_LT(measureDistance(expected, piece->evaluate(0.5, true)), 0.01);
+}
+
 struct PieceMove {
   const char* name;
   Plan plan;
