@@ -44,18 +44,18 @@ bool BaseRailing::railingCanBeHostedByElement(ElementId id) const {
   return RailingValidation::isValidNewHost(getDocAccess(), id);
 }
 
-// Nothing moves a railing on a stairs, so that its frame is free to name the foot of the stairs: so many steps below,
-// the floor being one, and from beside the stairs one aside.
+// Nothing moves a railing on a stairs, so that its frame is free to name a place there. It has no axes then, as no host
+// has that the railing may have followed before.
+static constexpr XYZ noAxis;
+
 std::optional<PlaceOnStairs> BaseRailing::getPlaceOnStairs() const {
-  const XYZ& foot = m_coordinateSystemTrf.origin;
-  if (foot.z > -1 || !getHostingStairsElement()) return {};
-  return PlaceOnStairs{-foot.z - 1, foot.x == 1};
+  const auto& [x, y, z, place] = m_coordinateSystemTrf;
+  if (x != noAxis || y != noAxis || z != noAxis || !getHostingStairsElement()) return {};
+  return PlaceOnStairs{place.z, place.x == 1};
 }
 
 void BaseRailing::setPlaceOnStairs(const std::optional<PlaceOnStairs>& place) {
-  Trf frame;
-  if (place) frame.setToTranslation({place->isBeside ? 1. : 0., 0, -1 - std::max(0., place->risersBelow)});
-  setCoordinateSystem(frame);
+  setCoordinateSystem(place ? Trf{noAxis, noAxis, noAxis, {place->isBeside ? 1. : 0., 0, place->risersBelow}} : Trf());
 }
 
 // Off the stairs it remembers where it comes from.

@@ -151,6 +151,16 @@ INSTANTIATE_TEST_SUITE_P(Plans, RailingPiecesOnStairs,
                          testing::Values(Plan::Straight, Plan::BackAgain, Plan::Repeated, Plan::Spiral,
                                          Plan::SquareSpiral));
 
+// As a document may hold it whose railing stood on the floor of a basement before it came to the stairs.
+TEST_F(RailingPieces, AreNotTakenForThatByTheFrameOfAFormerHost) {
+  build(Plan::Straight);
+  auto& railing = *document.all<BaseRailing>()[0];
+  Trf basement;
+  basement.setToTranslation({1, 0, -6});
+  change([&] { railing.setCoordinateSystem(basement); });
+  EXPECT_FALSE(railing.getPlaceOnStairs());
+}
+
 TEST_F(RailingPieces, StayOnTheTurnsOfARunThatIsFlippedAlone) {
   build(Plan::Spiral);
   const ElementId id = stairs->getId(), run = stairs->getStairsRuns()[0];
