@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr double greatestDrawnAngle = 0.1 * pi / 180;
-
 // Of those that are bounded.
 double longerLengthOf(const GCurve& a, const GCurve& b) {
   if (!a.isBound() && !b.isBound()) return HUGE_VAL;
@@ -60,13 +58,13 @@ CurveMeetings relateInLine(const GLine& a, const GLine& b, bool boundedA, bool b
 
 }  // namespace
 
-int findDrawnSense(const XYZ& a, const XYZ& b, double length) {
+int findDrawnSense(const XYZ& a, const XYZ& b, double length, double greatestAngle) {
   XYZ unitA, unitB;
   if (!vecUnit(a, unitA) || !vecUnit(b, unitB)) return 0;
   // Both ends of a short line may lie a vertex aside.
-  const double drift = std::isinf(length) ? almostZero
-                                          : std::max(2 * vertexTolerance / length,
-                                                     std::min(drawingTolerance / length, greatestDrawnAngle));
+  const double drift = std::isinf(length)
+                           ? almostZero
+                           : std::max(2 * vertexTolerance / length, std::min(drawingTolerance / length, greatestAngle));
   // Below the length of a vertex a line has no direction of its own; still it leads to one side.
   if (vecLength(vecCross(unitA, unitB)) > std::min(drift, 0.5)) return 0;
   return vecDot(unitA, unitB) > 0 ? 1 : -1;

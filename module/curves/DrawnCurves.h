@@ -12,8 +12,9 @@ inline constexpr double drawingTolerance = 1.0 / 192;
 
 // 1 same sense, -1 opposite, 0 not parallel. Directions are parallel when lines along them, the longer of which has
 // this length, keep their distance as exactly as they can be drawn; of unbounded ones (HUGE_VAL) when they are so to
-// 1e-9.
-int findDrawnSense(const XYZ& a, const XYZ& b, double length);
+// 1e-9. Over a short line the angle is limited too, for a corner may be meant.
+inline constexpr double greatestDrawnAngle = 0.1 * pi / 180;
+int findDrawnSense(const XYZ& a, const XYZ& b, double length, double greatestAngle = greatestDrawnAngle);
 // Of two lines, in space.
 int findDrawnSense(const GLine& a, const GLine& b);
 // In plan, where one curve ends and the next one starts: 1 goes straight on, -1 turns back, 0 turns, or one is upright.

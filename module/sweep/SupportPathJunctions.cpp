@@ -347,12 +347,8 @@ std::vector<bool> findShortSupports(const std::vector<SupportInRow>& row, bool i
 
 // Where a short one leads is known no better than its ends, however large the angle that these make.
 int findSupportSense(const SupportCurveEnd& self, const SupportCurveEnd& other) {
-  constexpr double greatestSine = 0.5;  // of one that is hardly longer than a hair
-  const double shorter = std::min(self.curve->approxLength(), other.curve->approxLength());
-  const XYZ ahead = self.planDirection(), otherAhead = other.planDirection();
-  if (std::abs(vecCross2d(ahead, otherAhead)) > std::min(drawingTolerance / shorter, greatestSine)) return 0;
-  const double along = vecDot(ahead, otherAhead);
-  return along > 0 ? 1 : along < 0 ? -1 : 0;
+  return findDrawnSense(self.planDirection(), other.planDirection(),
+                        std::min(self.curve->approxLength(), other.curve->approxLength()), HUGE_VAL);
 }
 
 bool runsBack(const SupportCurveEnd& self, const SupportCurveEnd& other) {
