@@ -10,10 +10,12 @@
 #include "railing/railpath/RailJoint.h"
 #include "railing/railpath/RailPathLoops.h"
 
-// Each corner is rounded by itself, and stays sharp where the fillet would take what the next corner needs.
+// Which corners are rounded is settled before anything is cut: each curve has to hold what the corners at both of its
+// ends take.
 //
 // It would be simpler to round one after the other as far as the curves reach. But of a short level piece between two
-// flights the first fillet would then leave no room for the mitre at its other end.
+// flights the first fillet would then leave no room for the mitre at its other end, and whether two fillets just share
+// a piece would depend on how its points were rounded.
 
 using namespace StairsRailingGeometryUtils;
 
@@ -51,9 +53,6 @@ std::optional<CurveMeeting> findFilletCentre(const GCurve& before, const GCurve&
   const Owner<GCurve> first = moveInwards(before, 1), second = moveInwards(after, 0);
   const auto meeting = first && second ? intersectCurvesNearPnt(*first, *second, before.getEnd(1)) : std::nullopt;
   if (!meeting) return {};
-  if (meeting->paramA < first->getEndParam(0) - almostZero || meeting->paramB > second->getEndParam(1) + almostZero)
-    return warnAnd("Intersection point is out of bounds when computing fillet between two coplanar curves?",
-                   std::nullopt);
   return CurveMeeting{meeting->point, first->normalisedParam(meeting->paramA),
                       second->normalisedParam(meeting->paramB)};
 }
@@ -65,59 +64,40 @@ std::optional<CurveMeeting> findFilletCentreInPlan(const GCurve& before, const G
   return findFilletCentre(*first, *second, radius, normal);
 }
 
-Owner<GCurve> computeFilletCurve(GCurve& before, GCurve& after, double radius) {
-  const RailJoint joint(before, after);
+struct RailFillet {
+  Owner<GCurve> curve;
+  double endOfBefore, startOfAfter;  // raw parameters of the two curves, which may lie beyond their bounds
+};
+
+std::optional<RailFillet> computeFilletCurve(const GCurve& before, const GCurve& after, const RailJoint& joint,
+                                             double radius) {
   const bool isPlanar =
       joint.turn == RailJoint::InPlan || (joint.turn == RailJoint::InHeight && isPlanarLineArcPair(before, after));
-  if (!isPlanar && !joint.turnsInPlan()) return nullptr;  // where a tangent meets its arc in plan is chance
+  if (!isPlanar && !joint.turnsInPlan()) return {};  // where a tangent meets its arc in plan is chance
   // Exactly upright or level, so that no fillet leaves its plane.
   const XYZ axis = -joint.axis(), normal = joint.turn == RailJoint::InHeight && isPlanar
                                                ? asUnitOrZero(atHeight(axis, 0))
                                            : axis.z > 0 ? zAxis
                                                         : -zAxis;
   const auto centre = (isPlanar ? findFilletCentre : findFilletCentreInPlan)(before, after, radius, normal);
-  if (!centre) return nullptr;
+  if (!centre) return {};
 
   const XYZ from = before.evaluate(centre->paramA, true), to = after.evaluate(centre->paramB, true);
   const XYZ middle = isPlanar ? centre->point : atHeight(centre->point, from.z),
             x = asUnitOrZero(vecDecompose(from - middle, normal).across);
   const double angle = vecAngle(x, (isPlanar ? to : atHeight(to, from.z)) - middle, -normal);
-  if (angle <= almostZero || angle >= twoPi - almostZero) return nullptr;
-  before.setEndParam(1, before.rawParam(centre->paramA));
-  after.setEndParam(0, after.rawParam(centre->paramB));
-  if (isPlanar || std::abs(to.z - from.z) <= almostZero)
-    return makeOwner<GArc>(middle, radius, x, vecCross(x, normal), 0, angle);
-  const double sweep = angle * -normal.z;
-  return GCylindricalHelix::create(middle, x, zAxis, radius, (to.z - from.z) / sweep, 0, sweep);
+  if (angle <= almostZero || angle >= twoPi - almostZero) return {};
+  RailFillet fillet{nullptr, before.rawParam(centre->paramA), after.rawParam(centre->paramB)};
+  if (isPlanar || std::abs(to.z - from.z) <= almostZero) {
+    fillet.curve = makeOwner<GArc>(middle, radius, x, vecCross(x, normal), 0, angle);
+  } else {
+    const double sweep = angle * -normal.z;
+    fillet.curve = GCylindricalHelix::create(middle, x, zAxis, radius, (to.z - from.z) / sweep, 0, sweep);
+  }
+  return fillet;
 }
 
-// -- The corner of an upright line that is a loop of its own
-
-// A copy that lies half a profile nearer to the start of the path; it and the other line end where they meet. `end` is
-// that of the upright line.
-Owner<GCurve> offsetVerticalLineForFillet(const GCurve& upright, GCurve& other, double profileSize, int end) {
-  Owner<GCurve> shifted = upright.copy();
-  shifted->move(asUnitOrZero(atHeight(other.unitTangent(0, true), 0)) * (-profileSize / 2));
-  const auto meeting = intersectCurvesNearPnt(*shifted, other, upright.getEnd(end));
-  if (!meeting) return nullptr;
-  shifted->setEndParam(end, meeting->paramA);
-  other.setEndParam(1 - end, meeting->paramB);
-  return shifted;
-}
-
-Err makeFilletAtUprightLine(GCurve& upright, GCurve& other, int end, double radius, double profileSize,
-                            Owner<GCurve>& fillet) {
-  const auto round = [&](GCurve& line, GCurve& neighbour) {
-    return end ? makeFilletBetweenCurves(line, neighbour, radius, fillet)
-               : makeFilletBetweenCurves(neighbour, line, radius, fillet);
-  };
-  Owner<GCurve> trimmed = other.copy(), shifted = offsetVerticalLineForFillet(upright, *trimmed, profileSize, end);
-  if (!shifted) return round(upright, other);
-  if (round(*shifted, *trimmed) || shifted->getEndParams().length() <= almostZero) return ErrCode::failed;
-  upright.setEndParam(end, shifted->getEndParam(end));
-  other.setEndParam(1 - end, trimmed->getEndParam(1 - end));
-  return ErrCode::ok;
-}
+// -- All corners
 
 double findFilletRadius(const Arr<ContinuousRailJoinInfo>& joinInfos, int before, int after, double defaultRadius) {
   for (const ContinuousRailJoinInfo& info : joinInfos)
@@ -131,8 +111,25 @@ struct RailCorner {
   int loop, nextLoop;
   std::optional<int> uprightEnd;  // of the one that is an upright line and a loop of its own
   RailJoint joint{before, after};
-  double mitreLength = 0;  // none once it is rounded
+  std::array<double, 2> lengths = {};  // that it takes off the two
+  std::optional<RailFillet> fillet = {};
 };
+
+// The profile of such a line is centred on it, so the bend lies half a profile nearer to the start of the path.
+Owner<GCurve> offsetVerticalLineForFillet(const GCurve& upright, const GCurve& other, double profileSize) {
+  Owner<GCurve> shifted = upright.copy();
+  shifted->move(asUnitOrZero(atHeight(other.unitTangent(0, true), 0)) * (-profileSize / 2));
+  return shifted;
+}
+
+std::optional<RailFillet> makeFilletBetweenCurves(const RailCorner& corner, double radius, double profileSize) {
+  const GCurve &before = corner.before, &after = corner.after;
+  if (corner.uprightEnd == 1)
+    return computeFilletCurve(*offsetVerticalLineForFillet(before, after, profileSize), after, corner.joint, radius);
+  if (corner.uprightEnd == 0)
+    return computeFilletCurve(before, *offsetVerticalLineForFillet(after, before, profileSize), corner.joint, radius);
+  return computeFilletCurve(before, after, corner.joint, radius);
+}
 
 std::vector<RailCorner> findRailCorners(OwnerArr<CurveLoop>& loops) {
   const bool isClosed = isRing(*loops.front()->first(), *loops.back()->last());
@@ -143,8 +140,7 @@ std::vector<RailCorner> findRailCorners(OwnerArr<CurveLoop>& loops) {
     const int next = (i + 1) % loops.count();
     if ((next == 0 && !isClosed) || loop.isEmpty() || loops[next]->isEmpty()) continue;
     RailCorner& corner = corners.emplace_back(RailCorner{*loop.last(), *loops[next]->first(), i, next, {}});
-    if (!as<GLine>(&corner.before) || !as<GLine>(&corner.after) || !curvesShareEndPoint(corner.before, corner.after))
-      continue;
+    if (!as<GLine>(&corner.before) || !as<GLine>(&corner.after)) continue;
     if (next > 0 && loops[next]->numCurves() == 1 && isUprightLine(corner.after))
       corner.uprightEnd = 0;
     else if (loop.numCurves() == 1 && isUprightLine(corner.before))
@@ -153,48 +149,41 @@ std::vector<RailCorner> findRailCorners(OwnerArr<CurveLoop>& loops) {
   return corners;
 }
 
-// Whether both curves keep what the corners at their other ends need.
-bool leavesRoom(const RailCorner& corner, const std::vector<RailCorner>& corners) {
-  const auto hasRoom = [](const GCurve& curve, double mitreLength) {
-    return (mitreLength <= 0 && curve.isDegenerate()) || curve.approxLength() > mitreLength + vertexTolerance;
-  };
-  return std::ranges::all_of(corners, [&](const RailCorner& other) {
-    return (&other.after != &corner.before || hasRoom(corner.before, other.mitreLength)) &&
-           (&other.before != &corner.after || hasRoom(corner.after, other.mitreLength));
-  });
+// For what the corners take, to the accuracy of a drawing.
+bool isLongEnough(const GCurve& curve, const std::vector<RailCorner>& corners) {
+  double left = curve.approxLength();
+  for (const RailCorner& corner : corners)
+    for (const std::size_t i : {0, 1})
+      if (&curve == (i ? &corner.after : &corner.before)) left -= corner.lengths[i];
+  return left > -vertexTolerance;
 }
 
-// The curves stay as they were when it fails.
-Err makeFilletAtCorner(const RailCorner& corner, const std::vector<RailCorner>& corners, double radius,
-                       double profileSize, Owner<GCurve>& fillet) {
-  GCurve &before = corner.before, &after = corner.after;
-  const double end = before.getEndParam(1), start = after.getEndParam(0);
-  const Err err = !corner.uprightEnd   ? makeFilletBetweenCurves(before, after, radius, fillet)
-                  : *corner.uprightEnd ? makeFilletAtUprightLine(before, after, 1, radius, profileSize, fillet)
-                                       : makeFilletAtUprightLine(after, before, 0, radius, profileSize, fillet);
-  if (err || !fillet || leavesRoom(corner, corners)) return err;
-  before.setEndParam(1, end);
-  after.setEndParam(0, start);
-  return ErrCode::failed;
+// In place of the mitre, if both curves are long enough.
+bool takeFillet(RailCorner& corner, std::optional<RailFillet> fillet, const std::vector<RailCorner>& corners) {
+  if (!fillet) return false;
+  const auto& [curve, endOfBefore, startOfAfter] = *fillet;
+  const auto mitre = std::exchange(corner.lengths,
+                                   {corner.before.exactLengthSlowlyComputed(endOfBefore, corner.before.getEndParam(1)),
+                                    corner.after.exactLengthSlowlyComputed(corner.after.getEndParam(0), startOfAfter)});
+  if (isLongEnough(corner.before, corners) && isLongEnough(corner.after, corners)) {
+    corner.fillet = std::move(fillet);
+    return true;
+  }
+  corner.lengths = mitre;
+  return false;
 }
 
-void insertFillet(OwnerArr<CurveLoop>& loops, const RailCorner& corner, Owner<GCurve> fillet) {
-  if (corner.uprightEnd == 1) return loops[corner.nextLoop]->prepend(std::move(fillet));
+void insertFillet(OwnerArr<CurveLoop>& loops, RailCorner& corner) {
+  corner.before.setEndParam(1, corner.fillet->endOfBefore);
+  corner.after.setEndParam(0, corner.fillet->startOfAfter);
+  if (corner.uprightEnd == 1) return loops[corner.nextLoop]->prepend(std::move(corner.fillet->curve));
   OwnerArr<GCurve>& curves = loops[corner.loop]->getCurveArray();
   const auto before =
       std::ranges::find_if(curves, [&](const Owner<GCurve>& curve) { return curve.get() == &corner.before; });
-  curves.insert(before + 1, std::move(fillet));
+  curves.insert(before + 1, std::move(corner.fillet->curve));
 }
 
 }  // namespace
-
-Err StairsRailingGeometryUtils::makeFilletBetweenCurves(GCurve& before, GCurve& after, double radius,
-                                                        Owner<GCurve>& fillet) {
-  fillet = nullptr;
-  if (const RailJoint joint(before, after); !joint.meets() || joint.isStraight()) return ErrCode::ok;
-  fillet = computeFilletCurve(before, after, radius);
-  return fillet ? ErrCode::ok : ErrCode::failed;
-}
 
 RailFilletReport StairsRailingGeometryUtils::addFilletsToRailPath(OwnerArr<CurveLoop>& loops,
                                                                   const Arr<ContinuousRailJoinInfo>& joinInfos,
@@ -204,31 +193,32 @@ RailFilletReport StairsRailingGeometryUtils::addFilletsToRailPath(OwnerArr<Curve
   if (loops.front()->isEmpty()) return warnAnd("Empty curve loop!", RailFilletReport());
   RailFilletReport report;
   std::vector<RailCorner> corners = findRailCorners(loops);
-  for (RailCorner& corner : corners) corner.mitreLength = corner.joint.findMitreLength(profile);
+  // Fillets may use up a curve whole, beside a mitre some of it has to stay.
+  for (RailCorner& corner : corners)
+    if (const double mitre = corner.joint.findMitreLength(profile); mitre > 0)
+      corner.lengths.fill(mitre + 2 * vertexTolerance);
   for (RailCorner& corner : corners) {
     const int first = static_cast<int>(corner.before.getId()), second = static_cast<int>(corner.after.getId());
     const double radius = findFilletRadius(joinInfos, first, second, defaultRadius);
-    if (radius <= almostZero) continue;
-    if (corner.mitreLength > 0 && radius <= corner.joint.findReachIntoBend(profile) + almostZero) {
+    if (radius <= almostZero || !corner.joint.meets() || corner.joint.isStraight()) continue;
+    const bool isTighterThanProfile = radius <= corner.joint.findReachIntoBend(profile) + almostZero;
+    report.hasBendTighterThanProfile |= isTighterThanProfile;
+    if (isTighterThanProfile || !takeFillet(corner, makeFilletBetweenCurves(corner, radius, profile.size()), corners)) {
       report.failures.append({first, second});
-      report.hasBendTighterThanProfile = true;
       continue;
     }
-    Owner<GCurve> fillet;
-    if (makeFilletAtCorner(corner, corners, radius, profile.size(), fillet)) {
-      report.failures.append({first, second});
-    } else if (fillet) {
-      corner.mitreLength = 0;
-      if (generator)
-        fillet->setId(
-            static_cast<CurveId>(-generator->updateForCurve(fillet.get(), {CurveHistType::railFillet, first, second})));
-      if (fillet->curveType() == CurveType::CylindricalHelix) report.loopsWithHelix.insert(corner.loop);
-      insertFillet(loops, corner, std::move(fillet));
-    }
+    GCurve& fillet = *corner.fillet->curve;
+    if (generator)
+      fillet.setId(
+          static_cast<CurveId>(-generator->updateForCurve(&fillet, {CurveHistType::railFillet, first, second})));
+    if (fillet.curveType() == CurveType::CylindricalHelix) report.loopsWithHelix.insert(corner.loop);
   }
+  for (RailCorner& corner : corners)
+    if (corner.fillet) insertFillet(loops, corner);
   // Fillets may use up a curve whole.
   for (Owner<CurveLoop>& loop : loops)
     if (loop->numCurves() > 1)
-      std::erase_if(loop->getCurveArray(), [](const Owner<GCurve>& curve) { return curve->isDegenerate(); });
+      std::erase_if(loop->getCurveArray(),
+                    [](const Owner<GCurve>& curve) { return curve->isDegenerate(vertexTolerance); });
   return report;
 }

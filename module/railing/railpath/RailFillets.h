@@ -15,10 +15,6 @@ struct RailFilletReport {
 
 namespace StairsRailingGeometryUtils {
 
-// An arc in a level or upright plane, else a helix. Both curves are shortened to it. Success without a fillet when they
-// do not meet or go straight on; 1, with the curves as they were, when it does not fit.
-Err makeFilletBetweenCurves(GCurve& before, GCurve& after, double radius, Owner<GCurve>& fillet);
-
 // Rounds each corner as its join info says, or else by the default radius; 0 is none. A corner stays where the profile
 // cannot follow the bend, or where a neighbour has no room for the fillet and its other corner. With a generator each
 // fillet gets the negated id of a history that names its neighbours. Lengths are in feet.

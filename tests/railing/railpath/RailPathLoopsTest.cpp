@@ -219,12 +219,14 @@ TEST(RailFillets, LeaveACornerWithoutRoomOrTighterThanTheProfile) {
     bool isTooTight;
   };
   const std::vector<XYZ> step{{0, 0, 0}, {4, 0, 0}, {4, 0, 1}, {8, 0, 1}}, bend{{0, 0, 0}, {4, 0, 0}, {4, 4, 0}};
-  const std::string unchanged = show(polyline(step));
+  const std::string unchanged = show(polyline(step)), shared = "(0,0,0)-(3.5,0,0)~(4,0,0.5)~(4.5,0,1)-(8,0,1)";
   const Case cases[] = {
       {1, step, unchanged, false},  // the mitre at the other end needs room too
       {0.85, step, unchanged, false},
       {0.7, step, "(0,0,0)-(3.3,0,0)~(4,0,0.7)-(4,0,1)-(8,0,1)", false},
-      {0.5, step, "(0,0,0)-(3.5,0,0)~(4,0,0.5)~(4.5,0,1)-(8,0,1)", false},
+      {0.5, step, shared, false},
+      {0.50001, step, shared, false},  // the piece is as long as both need, but for a hair
+      {0.49999, step, shared, false},
       {0.2, step, unchanged, true},
       {0.1, bend, show(polyline(bend)), true},
       {0.15, bend, "(0,0,0)-(3.85,0,0)~(4,0.15,0)-(4,4,0)", false},
