@@ -13,9 +13,10 @@ constexpr double widestTread = 1.8;  // times the others of its flight; a landin
 
 }  // namespace
 
-// Rails may run beside the treads, over a stringer.
+// Rails may run beside the treads, over a stringer. One of one slope rises evenly over a wide winder too.
 std::optional<double> RailHeights::findTread(const XYZ& base) const {
-  constexpr double sideways = 0.6, upwards = 1.2;
+  constexpr double sideways = 0.6;
+  const double upwards = m_manner.hasOneSlope ? 3 : 1.2;
   const auto tread = m_treads.findNearest(base, sideways, base.z - upwards, base.z + upwards);
   return tread ? std::optional(tread->z) : std::nullopt;
 }
@@ -99,7 +100,7 @@ std::optional<RailHeights::Fault> RailHeights::findFaultInFlight(const Nosings& 
   for (std::size_t i = first + 1; i < end; ++i) note(i);
   const auto goesOn = [&](std::size_t i) {
     return std::abs(std::abs(nosings[i].height - nosings[i - 1].height) - riser) < lowestRiser / 2 &&
-           nosings[i].position - nosings[i - 1].position < widestTread * widest;
+           (m_manner.hasOneSlope || nosings[i].position - nosings[i - 1].position < widestTread * widest);
   };
   for (std::size_t i = first; i > 0 && nosings[i - 1].isAtEnd && goesOn(i); --i) note(i);
   for (std::size_t i = end; i < nosings.size() && nosings[i].isAtEnd && goesOn(i); ++i) note(i);
