@@ -71,19 +71,6 @@ void layOntoSides(const Sides& sides, CurveLoop& outline) {
   }
 }
 
-// A shared one, else that of the two curves, else the nearest place on a shared side.
-XYZ findSharedCorner(const XYZ& corner, const GCurve& before, const GCurve& after, const Sides& sides) {
-  const GCurve* touched = nullptr;
-  for (const Owner<GCurve>& side : sides) {
-    for (const XYZ& end : side->getEnds())
-      if (vecDist(end, corner) < vertexTolerance) return end;
-    if (side->closestPoint(corner, false).distance < vertexTolerance) touched = side.get();
-  }
-  const auto meeting = findDrawnCorner(before, after, corner);
-  if (meeting && vecDist(meeting->point, corner) < 2 * vertexTolerance) return meeting->point;
-  return touched ? touched->closestPoint(corner, false).point : after.getEnd(0);
-}
-
 // Lets each curve go from its corner to the next one. Sides without length drop out.
 void joinAt(const std::vector<XYZ>& corners, CurveLoop& outline) {
   for (std::size_t i = corners.size(); i-- > 0;) {
@@ -158,7 +145,9 @@ void SharedSides::giveTo(CurveLoop& outline) const {
   const GCurve* before = outline.last();
   for (std::size_t i = 0; i < corners.size(); ++i) {
     const GCurve* after = outline.getCurve(static_cast<int>(i));
-    corners[i] = findSharedCorner(corners[i], *std::exchange(before, after), *after, sides);
+    const auto meeting = findDrawnCorner(*std::exchange(before, after), *after, corners[i]);
+    const bool isBeside = meeting && vecDist(meeting->point, corners[i]) < 2 * vertexTolerance;
+    corners[i] = findPlaceFor(isBeside ? meeting->point : after->getEnd(0));
   }
   joinAt(corners, outline);
 }

@@ -83,6 +83,18 @@ TEST(SharedSides, ALineBendsAtACornerCloseToItsEnd) {
   EXPECT_LT(vecDist(step.first()->getEnd(1), atHeight(corner, 4)), 1e-12) << show(step);
 }
 
+// So little of the step goes on beyond the corner that it tells no direction.
+TEST(SharedSides, ACornerBesideASideLiesOnIt) {
+  const GLine ofLanding({0, 0, 0}, {-0.5, 0, 0});
+  CurveLoop step = closedPolyline({{-0.02, 0.0001, 4}, {0.9, 0.0001, 4}, {0.9, 3, 4}, {-0.02, 3, 4}});
+  SharedSides sides;
+  sides.add(ofLanding);
+  sides.add(GLine({0.5, 0.0001, 0}, {5, 0.0001, 0}));
+  sides.join(step);
+  for (const XYZ& end : step.first()->getEnds())
+    EXPECT_LT(ofLanding.closestPoint(atHeight(end, 0), true).distance, 1e-12) << show(step);
+}
+
 // Two pieces of a cutter that know nothing of each other but the plan they share.
 TEST(SharedSides, WhatComesLaterFollowsAllBeforeIt) {
   CurveLoop flight = closedPolyline({{-7, 0, 0}, {2, 0.0001, 0}, {2, 3, 0}, {-7, 3, 0}}),
