@@ -112,9 +112,10 @@ struct ContinuousRailPlan {
     for (const auto& [edgeA, edgeB] : look.pieces) {
       const OwnerArr<CurveLoop> a = drawCutEdge(*graphics, *edgeA, *cutter, look.belowStyle),
                                 b = drawCutEdge(*graphics, *edgeB, *cutter, look.belowStyle);
-      for (std::size_t i = 0; i < std::min(a.size(), b.size()); ++i)
-        StairsGRepUtils::addRailPlanFaces(*look.generator, *a[i], *b[i], *graphics, {}, look.material, look.belowStyle,
-                                          {i == 0, i + 1 == a.size()});
+      for (std::size_t i = 0; i < std::min(a.size(), b.size()); ++i) {
+        StairsGRepUtils::addRailPlanFaces(*look.generator, *a[i], *b[i], *graphics, look.material);
+        StairsGRepUtils::closeRailAtCut(*a[i], *b[i], *graphics, {}, look.belowStyle);
+      }
     }
     place(std::move(graphics), 0, 1);
     return true;
@@ -138,7 +139,7 @@ void placeAlongRail(std::vector<PlanRail::Edges>& pieces, const PlanRail::Edges&
 }  // namespace
 
 bool ContinuousRailSymbol::addContRailPlanGRep(GRep& target, const DBViewPlan& view) const {
-  const OwnerArr<RailingCurveLoopData> edges = getGRepLoopWithoutCapCurves();
+  const OwnerArr<RailingCurveLoopData>& edges = m_GRepLoops;
   if (edges.empty()) return false;
   if (!getHostElement()) return warnAnd("Cannot get rail.", false);
   const ContinuousRail& rail = *getHostElement();

@@ -21,10 +21,8 @@ namespace {
 // What is drawn of an edge between two passages of a mark.
 struct RailCutLoopInfo {
   CurveLoop loop;
-  int passage = 0;  // their number before it
-  bool m_isBelow = true;
+  int passage = 0;  // their number before it, which is even for what lies below
 };
-using RailCutLoops = std::vector<RailCutLoopInfo>;
 
 // Draws both edges of one rail for one side of the cut.
 struct CutRailPainter {
@@ -36,7 +34,7 @@ struct CutRailPainter {
   std::optional<ElementId> belowStyle, aboveStyle;  // none: those pieces are left out
 
   // Answers what it drew. Above an older stairs a rail lies level, within the plan's range.
-  Owner<GCurve> drawPart(GGroup& target, const GCurve& whole, const RailEdgeCuts::Part& part, CurveId id) const {
+  Owner<GCurve> drawPart(GGroup& target, const GCurve& whole, const RailEdgeCurve::Part& part, CurveId id) const {
     const std::optional<ElementId>& style = part.isBelow ? belowStyle : aboveStyle;
     if (!style) return nullptr;
     const bool isLevelled = !part.isBelow && !isOnComponents;
@@ -51,20 +49,18 @@ struct CutRailPainter {
         {*style, {level.baseElevation, level.cutHeight + rail.height}});
   }
 
-  // Answers what it drew of each piece of the rail.
-  std::vector<RailCutLoops> drawCutRailEdge(const RailEdgeCuts& edge) const {
-    std::vector<RailCutLoops> pieces(rail.pieces.size());
+  std::vector<RailCutLoopInfo> drawCutRailEdge(const std::vector<RailEdgeCurve>& edge) const {
+    std::vector<RailCutLoopInfo> loops;
     int passage = 0;
-    for (const RailEdgeCuts::Curve& curve : edge.getCurves()) {
+    for (const RailEdgeCurve& curve : edge) {
       const GCurve& whole = *curve.source;
-      RailCutLoops& loops = pieces[curve.piece];
-      const std::vector<RailEdgeCuts::Part> parts = curve.getParts();
+      const std::vector<RailEdgeCurve::Part> parts = curve.getParts();
       Owner<GGroup> ofParts;
       if (parts.size() != 1 || parts[0].params.length() < curve.spatial->getEndParams().length()) {
         StairsRailingGRepConstructionUtils::addPlainCopyToGGroup(group, whole, true);
         ofParts = StairsRailingGRepConstructionUtils::makeGroupForPiecesOf(whole);
       }
-      for (const RailEdgeCuts::Part& part : parts) {
+      for (const RailEdgeCurve::Part& part : parts) {
         passage += (passage % 2 == 0) != part.isBelow;
         Owner<GCurve> drawn = drawPart(ofParts ? *ofParts : group, *curve.spatial, part,
                                        !ofParts       ? whole.getId()
@@ -72,48 +68,26 @@ struct CutRailPainter {
                                                       : 2);
         if (!drawn || drawn->isDegenerate()) continue;
         drawn->setId(whole.getId());
-        if (loops.empty() || loops.back().passage != passage) loops.push_back({{}, passage, part.isBelow});
+        if (loops.empty() || loops.back().passage != passage) loops.push_back({{}, passage});
         loops.back().loop.append(std::move(drawn));
       }
       group.attachSubNode(std::move(ofParts));
     }
-    return pieces;
+    return loops;
   }
 
-  // Those above first, so that those below lie on them.
-  void addCutRailFaces(const RailCutLoops& a, const RailCutLoops& b, const PlanRail::Edges& edges,
-                       bool forceFaces) const {
-    if (a.empty() || b.empty()) return;
+  // Those above first, so that those below lie on them. A single line of a mark is drawn from below only.
+  void draw(const RailEdges& edges, bool forceFaces) const {
+    const std::vector<RailCutLoopInfo> a = drawCutRailEdge(edges[0]), b = drawCutRailEdge(edges[1]);
     for (const bool below : {false, true})
-      for (const RailCutLoopInfo& first : a) {
-        const auto second = std::ranges::find(b, first.passage, &RailCutLoopInfo::passage);
-        if (first.m_isBelow != below || second == b.end()) continue;
-        if (second->m_isBelow != below) warn("Unmatched value of m_isBelow?");
-        StairsGRepUtils::addRailPlanFaces(*rail.generator, first.loop, second->loop, group, marks, rail.material,
-                                          *(below ? belowStyle : aboveStyle),
-                                          {&first == &a.front() && second == b.begin(),
-                                           &first == &a.back() && second == b.end() - 1, !below, forceFaces});
+      for (const auto& [loop, passage] : a) {
+        const auto other = std::ranges::find(b, passage, &RailCutLoopInfo::passage);
+        if (!rail.generator || (passage % 2 == 0) != below || other == b.end()) continue;
+        if (below || forceFaces)
+          StairsGRepUtils::addRailPlanFaces(*rail.generator, loop, other->loop, group, rail.material);
+        if (below || isDoubleMark(marks))
+          StairsGRepUtils::closeRailAtCut(loop, other->loop, group, marks, *(below ? belowStyle : aboveStyle));
       }
-    // Where the mark passes an end of the rail aslant, only one edge has a piece there. Between the lines of a double
-    // mark an edge stops before that end.
-    const auto reachesEnd = [&](const RailCutLoops& drawn, int side, int end) {
-      const CurveLoop& loop = (end ? drawn.back() : drawn.front()).loop;
-      return coincideInPlan(StairsGRepUtils::getCurveLoopEndXYZ(loop, end),
-                            StairsGRepUtils::getCurveLoopEndXYZ(*edges[side]->m_loop, end));
-    };
-    for (const int end : {0, 1}) {
-      if (!reachesEnd(a, 0, end) || !reachesEnd(b, 1, end)) continue;
-      const RailCutLoopInfo &first = end ? a.back() : a.front(), &second = end ? b.back() : b.front();
-      const bool isBelow = (first.passage < second.passage) == (end == 0) ? first.m_isBelow : second.m_isBelow;
-      if (const auto& style = isBelow ? belowStyle : aboveStyle; style && first.passage != second.passage)
-        StairsGRepUtils::closeRailEnd(*rail.generator, first.loop, second.loop, end, group, *style);
-    }
-  }
-
-  void draw(const RailEdgeCuts& a, const RailEdgeCuts& b, bool forceFaces) const {
-    const std::vector<RailCutLoops> loopsOfA = drawCutRailEdge(a), loopsOfB = drawCutRailEdge(b);
-    for (std::size_t i = 0; rail.generator && i < rail.pieces.size(); ++i)
-      addCutRailFaces(loopsOfA[i], loopsOfB[i], rail.pieces[i], forceFaces);
   }
 };
 
@@ -128,14 +102,14 @@ Err cutRailCurvesWithCuttingParams(const StairsRailingHostHelper& host, GGroup* 
   const OwnerArr<StairsRunCutLines>& marks =
       params.bottom && host.getRiserHeight() > almostZero ? params.bottom->cutLoops : none;
   const double cutHeight = params.bottom ? params.bottom->cutHeight : 1e30;
-  RailEdgeCuts a(rail, 0, marks, cutHeight), b(rail, 1, marks, cutHeight);
-  a.cutSquareTo(b);
-  b.cutSquareTo(a);
+  std::vector<RailEdges> pieces;
+  for (const PlanRail::Edges& piece : rail.pieces)
+    pieces.push_back(cutRailEdges(piece, rail.height, marks, cutHeight));
 
   if (params.bottom && below) {
     CutRailPainter painter{*below, rail, *params.bottom, marks, isOnComponents, rail.belowStyle, {}};
     if (!params.top) painter.aboveStyle = rail.aboveStyle;
-    painter.draw(a, b, false);
+    for (const RailEdges& edges : pieces) painter.draw(edges, false);
   }
   if (!params.top || !above) return ErrCode::ok;
 
@@ -143,10 +117,11 @@ Err cutRailCurvesWithCuttingParams(const StairsRailingHostHelper& host, GGroup* 
   CutRailPainter painter{*above, rail, *params.top, marks, isOnComponents, {}, {}};
   const bool isWhole = !isOnComponents || marks.empty();
   (isWhole ? painter.belowStyle : painter.aboveStyle) = rail.belowStyle;
-  if (isWhole)
-    painter.draw({rail, 0}, {rail, 1}, true);
-  else
-    painter.draw(a, b, true);
+  for (std::size_t i = 0; i < pieces.size(); ++i)
+    if (isWhole)
+      painter.draw(liftRailEdges(rail.pieces[i], rail.height), true);
+    else
+      painter.draw(pieces[i], true);
   return ErrCode::ok;
 }
 

@@ -3,7 +3,6 @@
 #include "Tarvek/Vectors.h"
 #include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
-#include "railing/drawing/RailCutting.h"
 #include "railing/drawing/RailingCurveLoopData.h"
 #include "sweep/SweepCurves.h"
 
@@ -21,35 +20,140 @@ Owner<GCurve> liftCurve(const RailingCurveLoopData& edge, int index, double rail
                                                                        edge.m_heights[2 * index + 1] + railHeight);
 }
 
-// Of the rail, to the right of its edge.
-double measureToMiddle(const GCurve& curve, const CurveLoop& otherEdge) {
-  const XYZ point = curve.evaluate(0.5, true);
-  const GCurve* beside = StairsGRepUtils::findNearestCurveByPoint(otherEdge, point);
-  if (!beside) return 0;
-  const XYZ across = beside->closestPoint(atHeight(point, beside->getEnd(0).z), false).point - point;
-  return vecDot(atHeight(across, 0), vecCross(curve.unitTangent(0.5, true), zAxis)) / 2;
+XYZ getRightAt(const GCurve& curve, double param) {
+  return asUnitOrZero(vecCross(curve.unitTangent(param), zAxis));
 }
 
-template <class IsBehind>
-double findPassage(const GCurve& curve, bool startsBehind, const IsBehind& isBehind) {
-  auto [start, end] = curve.getEndParams();
-  for (const double accuracy = (end - start) * 1e-12; end - start > accuracy;) {
-    const double middle = (start + end) / 2;
-    (isBehind(middle) == startsBehind ? start : end) = middle;
+// Of the rail, to the right of its edge.
+double measureToMiddle(const GCurve& curve, const std::vector<RailEdgeCurve>& otherEdge) {
+  const double middle = curve.rawParam(0.5);
+  const XYZ point = curve.evaluate(middle);
+  CurveNearest nearest{.point = point, .distance = 1e30};
+  for (const RailEdgeCurve& beside : otherEdge)
+    if (const CurveNearest foot = beside.spatial->closestPoint(point, false);
+        !beside.isAcross && foot.distance < nearest.distance)
+      nearest = foot;
+  return vecDot(nearest.point - point, getRightAt(curve, middle)) / 2;
+}
+
+// Answers for each place on a curve whether it lies behind a line. The middle of the rail beside it tells on which
+// flight that is.
+class SidesOfMarks {
+ public:
+  SidesOfMarks(const RailEdgeCurve& curve, const std::vector<RailEdgeCurve>& otherEdge,
+               const OwnerArr<StairsRunCutLines>& marks, double railHeight)
+      : m_curve(*curve.spatial), m_marks(marks), m_railHeight(railHeight) {
+    if (curve.isAcross)
+      m_middle = getPlace(m_curve.rawParam(0.5));
+    else
+      m_toMiddle = measureToMiddle(m_curve, otherEdge);
+    m_usual = findPart(m_curve.rawParam(0.5));
   }
-  return (start + end) / 2;
+
+  XYZ getPlace(double param) const { return m_curve.evaluate(param) - zAxis * m_railHeight; }
+  bool isBehind(double param, int line) const { return findPart(param)->hasBehind(getPlace(param), line); }
+
+  // Its ends lie on two sides.
+  void findPassage(RailEdgeCurve::Passage& passage, int line) const {
+    auto [start, end] = m_curve.getEndParams();
+    for (const double accuracy = (end - start) * 1e-12; end - start > accuracy;) {
+      const double middle = (start + end) / 2;
+      (isBehind(middle, line) == passage.startsBehind ? start : end) = middle;
+    }
+    const XYZ place = getPlace((start + end) / 2);
+    passage.isOnLine = std::ranges::any_of(m_marks, [&](const auto& part) { return part->hasOnLine(place, line); });
+    passage.param = takeParamOfEndBeside(m_curve, (start + end) / 2);
+  }
+
+ private:
+  const StairsRunCutLines* findPart(double param) const {
+    const XYZ middle = m_middle ? *m_middle : getPlace(param) + getRightAt(m_curve, param) * m_toMiddle;
+    return StairsRunCutLines::findPart(m_marks, middle, m_usual);
+  }
+
+  const GCurve& m_curve;
+  const OwnerArr<StairsRunCutLines>& m_marks;
+  const double m_railHeight;
+  std::optional<XYZ> m_middle;
+  double m_toMiddle = 0;
+  const StairsRunCutLines* m_usual = nullptr;
+};
+
+// Where a line ends between the edges, this one is cut square to the place where the line crosses the other one.
+void cutSquareTo(const std::vector<RailEdgeCurve>& other, std::vector<RailEdgeCurve>& edge) {
+  for (RailEdgeCurve& curve : edge)
+    for (const int line : {0, 1}) {
+      RailEdgeCurve::Passage& passage = curve.passages[line];
+      if (!passage.changesSides() || passage.isOnLine) continue;
+      const XYZ place = curve.spatial->evaluate(passage.param);
+      std::optional<XYZ> nearest;
+      for (const RailEdgeCurve& beside : other)
+        if (const RailEdgeCurve::Passage& its = beside.passages[line]; its.isOnLine)
+          if (const XYZ crossing = beside.spatial->evaluate(its.param);
+              !nearest || vecDist(crossing, place) < vecDist(*nearest, place))
+            nearest = crossing;
+      if (nearest)
+        passage.param = takeParamOfEndBeside(*curve.spatial, curve.spatial->closestPoint(*nearest, false).param);
+    }
+}
+
+// Nothing lies between an end of a curve and a line that passes it there.
+void leaveOutPassagesAtEnds(std::vector<RailEdgeCurve>& edge) {
+  for (RailEdgeCurve& curve : edge)
+    for (RailEdgeCurve::Passage& passage : curve.passages)
+      if (passage.param == curve.spatial->getEndParam(0))
+        passage.startsBehind = passage.endsBehind;
+      else if (passage.param == curve.spatial->getEndParam(1))
+        passage.endsBehind = passage.startsBehind;
+}
+
+int countPassages(const std::vector<RailEdgeCurve>& edge) {
+  int count = 0;
+  for (const int line : {0, 1})
+    for (bool isBehind = edge[0].passages[line].startsBehind; const RailEdgeCurve& curve : edge)
+      for (const bool next : {curve.passages[line].startsBehind, curve.passages[line].endsBehind})
+        count += std::exchange(isBehind, next) != next;
+  return count;
+}
+
+// A mark that passes an end of the rail aslant crosses the line across it and one edge. That line goes on from the other
+// edge then, so that the mark passes both.
+void cutLineAcross(RailEdges& edges, int end, const OwnerArr<StairsRunCutLines>& marks, double railHeight) {
+  const auto outermost = [end](std::vector<RailEdgeCurve>& edge) { return end ? edge.end() - 1 : edge.begin(); };
+  if (edges[1].size() < 2 || !outermost(edges[1])->isAcross) return;
+  RailEdgeCurve across = std::move(*outermost(edges[1]));
+  edges[1].erase(outermost(edges[1]));
+  for (const int line : {0, 1}) {
+    const auto isBehind = [&](int side) {
+      const RailEdgeCurve::Passage& passage = outermost(edges[side])->passages[line];
+      return end ? passage.endsBehind : passage.startsBehind;
+    };
+    across.passages[line] = {isBehind(end), isBehind(1 - end)};
+  }
+  int side = 1;
+  if (std::ranges::any_of(across.passages, &RailEdgeCurve::Passage::changesSides)) {
+    if (countPassages(edges[1]) > countPassages(edges[0])) {
+      side = 0;
+      across.spatial->flip();
+      for (RailEdgeCurve::Passage& passage : across.passages) std::swap(passage.startsBehind, passage.endsBehind);
+    }
+    const SidesOfMarks sides(across, {}, marks, railHeight);
+    for (const int line : {0, 1})
+      if (across.passages[line].changesSides()) sides.findPassage(across.passages[line], line);
+  }
+  edges[side].insert(end ? edges[side].end() : edges[side].begin(), std::move(across));
 }
 
 }  // namespace
 
-std::vector<RailEdgeCuts::Part> RailEdgeCuts::Curve::getParts() const {
+std::vector<RailEdgeCurve::Part> RailEdgeCurve::getParts() const {
   std::vector<Part> parts;
   for (const bool isBelow : {true, false}) {
-    const auto& [startsBehind, endsBehind, param, isOnLine] = passages[!isBelow];
+    const Passage& passage = passages[!isBelow];
     Interval part = spatial->getEndParams();
-    if (startsBehind != endsBehind)
-      (startsBehind == isBelow ? part.start : part.end) = param;
-    else if (startsBehind == isBelow)
+    if (passage.changesSides())
+      (passage.startsBehind == isBelow ? part.start : part.end) = passage.param;
+    else if (passage.startsBehind == isBelow)
       continue;
     if (part.length() > 0) parts.push_back({part, isBelow});
   }
@@ -57,60 +161,46 @@ std::vector<RailEdgeCuts::Part> RailEdgeCuts::Curve::getParts() const {
   return parts;
 }
 
-RailEdgeCuts::RailEdgeCuts(const PlanRail& rail, int side) {
-  for (int piece = 0; const auto& edges : rail.pieces) {
-    const RailingCurveLoopData& edge = *edges[side];
-    for (int i = 0; edge.m_loop && i < edge.m_loop->numCurves(); ++i)
-      if (Owner<GCurve> curve = liftCurve(edge, i, rail.height); curve && !isUprightLine(*curve))
-        m_curves.push_back({edge.m_loop->getCurve(i), piece, std::move(curve)});
-    ++piece;
+RailEdges liftRailEdges(const PlanRail::Edges& piece, double railHeight) {
+  RailEdges edges;
+  for (const int side : {0, 1})
+    for (int i = 0; piece[side]->m_loop && i < piece[side]->m_loop->numCurves(); ++i)
+      if (Owner<GCurve> curve = liftCurve(*piece[side], i, railHeight); curve && !isUprightLine(*curve))
+        edges[side].push_back({piece[side]->m_loop->getCurve(i), std::move(curve), false});
+  if (edges[0].empty() || edges[1].empty()) return edges;
+  for (const int end : {0, 1}) {
+    const auto &inner = end ? edges[0].back() : edges[0].front();
+    auto& outer = end ? edges[1].back() : edges[1].front();
+    outer.isAcross = coincideInPlan(inner.spatial->getEnd(end), outer.spatial->getEnd(end));
   }
+  return edges;
 }
 
-RailEdgeCuts::RailEdgeCuts(const PlanRail& rail, int side, const OwnerArr<StairsRunCutLines>& marks, double cutHeight)
-    : RailEdgeCuts(rail, side) {
-  const bool isAbove =
-      marks.empty() && !m_curves.empty() && m_curves[0].spatial->getEnd(0).z - rail.height > cutHeight - almostZero;
-  for (Curve& curve : m_curves) {
-    curve.passages.fill({isAbove, isAbove});
-    if (marks.empty()) continue;
-    const double toMiddle = measureToMiddle(*curve.spatial, *rail.pieces[curve.piece][1 - side]->m_loop);
-    const auto getPlace = [&](double param) { return curve.spatial->evaluate(param) - zAxis * rail.height; };
-    const auto findPart = [&](double param, const StairsRunCutLines* usual) {
-      const XYZ inwards = vecCross(curve.spatial->unitTangent(param), zAxis) * toMiddle;
-      return StairsRunCutLines::findPart(marks, getPlace(param) + inwards, usual);
-    };
-    const StairsRunCutLines* itsPart = findPart(curve.spatial->rawParam(0.5), nullptr);
-    for (const int line : {0, 1}) {
-      if (line && !isDoubleMark(marks)) {
-        curve.passages[1] = curve.passages[0];
-        continue;
+RailEdges cutRailEdges(const PlanRail::Edges& piece, double railHeight, const OwnerArr<StairsRunCutLines>& marks,
+                       double cutHeight) {
+  RailEdges edges = liftRailEdges(piece, railHeight);
+  for (const int side : {0, 1})
+    for (RailEdgeCurve& curve : edges[side]) {
+      if (marks.empty()) {
+        const bool isAbove = edges[side][0].spatial->getEnd(0).z - railHeight > cutHeight - almostZero;
+        curve.passages.fill({isAbove, isAbove});
       }
-      const auto isBehind = [&](double param) { return findPart(param, itsPart)->hasBehind(getPlace(param), line); };
-      Passage& passage = curve.passages[line];
-      passage = {isBehind(curve.spatial->getEndParam(0)), isBehind(curve.spatial->getEndParam(1))};
-      if (passage.startsBehind == passage.endsBehind) continue;
-      const double param = findPassage(*curve.spatial, passage.startsBehind, isBehind);
-      passage.isOnLine =
-          std::ranges::any_of(marks, [&](const auto& part) { return part->hasOnLine(getPlace(param), line); });
-      passage.param = takeParamOfEndBeside(*curve.spatial, param);
+      if (marks.empty()) continue;
+      const SidesOfMarks sides(curve, edges[1 - side], marks, railHeight);
+      const Interval params = curve.spatial->getEndParams();
+      for (const int line : {0, 1}) {
+        RailEdgeCurve::Passage& passage = curve.passages[line];
+        if (line && !isDoubleMark(marks)) {
+          passage = curve.passages[0];
+          continue;
+        }
+        passage = {sides.isBehind(params.start, line), sides.isBehind(params.end, line)};
+        if (passage.changesSides()) sides.findPassage(passage, line);
+      }
     }
-  }
-}
-
-void RailEdgeCuts::cutSquareTo(const RailEdgeCuts& other) {
-  for (Curve& curve : m_curves)
-    for (const int line : {0, 1}) {
-      Passage& passage = curve.passages[line];
-      if (passage.startsBehind == passage.endsBehind || passage.isOnLine) continue;
-      const XYZ place = curve.spatial->evaluate(passage.param);
-      std::optional<XYZ> nearest;
-      for (const Curve& beside : other.m_curves)
-        if (const Passage& its = beside.passages[line]; its.isOnLine)
-          if (const XYZ crossing = beside.spatial->evaluate(its.param);
-              !nearest || vecDist(crossing, place) < vecDist(*nearest, place))
-            nearest = crossing;
-      if (nearest)
-        passage.param = takeParamOfEndBeside(*curve.spatial, curve.spatial->closestPoint(*nearest, false).param);
-    }
+  if (marks.empty()) return edges;
+  for (const int side : {0, 1}) cutSquareTo(edges[1 - side], edges[side]);
+  for (std::vector<RailEdgeCurve>& edge : edges) leaveOutPassagesAtEnds(edge);
+  for (const int end : {0, 1}) cutLineAcross(edges, end, marks, railHeight);
+  return edges;
 }

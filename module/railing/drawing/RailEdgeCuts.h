@@ -1,11 +1,9 @@
 #pragma once
+#include "railing/drawing/RailCutting.h"
 #include "railing/drawing/StairsRunCutLines.h"
 
-struct PlanRail;
-
-// One edge of a rail in plan, and where it passes the cut marks of its stairs.
-class RailEdgeCuts {
- public:
+// A curve of one edge of a rail in plan, and where it passes the cut marks of its stairs.
+struct RailEdgeCurve {
   struct Part {
     Interval params;
     bool isBelow;
@@ -14,25 +12,21 @@ class RailEdgeCuts {
     bool startsBehind = false, endsBehind = false;  // a line of the mark
     double param = 0;                               // where it changes sides
     bool isOnLine = false;                          // else the line ends beside it
-  };
-  struct Curve {
-    const GCurve* source;  // as the edge stores it
-    int piece;             // of the rail
-    Owner<GCurve> spatial;
-    std::array<Passage, 2> passages = {};
 
-    std::vector<Part> getParts() const;  // without what lies between the lines of a double mark
+    bool changesSides() const { return startsBehind != endsBehind; }
   };
 
-  // All of it lies below. The rail outlives it.
-  RailEdgeCuts(const PlanRail& rail, int side);
-  // Without marks the height at which it starts decides.
-  RailEdgeCuts(const PlanRail& rail, int side, const OwnerArr<StairsRunCutLines>& marks, double cutHeight);
-  // Where a line ends between the edges, this one is cut square to the place where the line crosses the other one.
-  void cutSquareTo(const RailEdgeCuts& other);
+  std::vector<Part> getParts() const;  // without what lies between the lines of a double mark
 
-  const std::vector<Curve>& getCurves() const { return m_curves; }  // without upright ones
-
- private:
-  std::vector<Curve> m_curves;
+  const GCurve* source;  // as the edge stores it
+  Owner<GCurve> spatial;
+  bool isAcross;  // the end of the rail, from one edge to the other
+  std::array<Passage, 2> passages = {};
 };
+using RailEdges = std::array<std::vector<RailEdgeCurve>, 2>;  // without upright curves
+
+// All of a piece of a rail lies below. It outlives its edges.
+RailEdges liftRailEdges(const PlanRail::Edges& piece, double railHeight);
+// Without marks the height at which it starts decides.
+RailEdges cutRailEdges(const PlanRail::Edges& piece, double railHeight, const OwnerArr<StairsRunCutLines>& marks,
+                       double cutHeight);

@@ -33,9 +33,9 @@ void addRailFacesBetweenPairs(GGroup& group, const CurveLoop& a, const CurveLoop
   }
 }
 
-// Where a cut line passes a corner of the rail aslant, only one edge goes on beyond that. The other one ends on the
-// line.
-void addRailFacesBeyondPairs(const GeomGenerator& generator, GGroup& group, const CurveLoop& a, const CurveLoop& b,
+// Where a cut line passes a corner or an end of the rail aslant, only one edge goes on beyond that. The other one ends on
+// the line.
+void addRailFacesBeyondPairs(GGroup& group, const CurveLoop& a, const CurveLoop& b,
                              const std::vector<std::pair<int, int>>& pairs, ElementId renderStyle) {
   for (const int end : {0, 1}) {
     if (pairs.empty()) return;
@@ -46,7 +46,7 @@ void addRailFacesBeyondPairs(const GeomGenerator& generator, GGroup& group, cons
     const XYZ onLine = getCurveLoopEndXYZ(beyondA > 0 ? b : a, end);
     for (int k = 0; k < std::max(beyondA, beyondB); ++k) {
       const GCurve& curve = *longer.getCurve(end ? longer.numCurves() - 1 - k : k);
-      if (!findSourceOfOutline(generator, &curve)) continue;
+      if (coincideInPlan(curve.getEnd(0), onLine) || coincideInPlan(curve.getEnd(1), onLine)) continue;
       auto face = makeOwner<Geometry>();
       addFaceBetweenCurves(*face, curve, GLine(onLine, curve.getEnd(1)), renderStyle);
       group.attachSubNode(std::move(face));
@@ -73,37 +73,18 @@ bool addRailCutLineSegments(GGroup& group, const XYZ& p, const XYZ& q, const Own
 }
 
 void addRailPlanFaces(const GeomGenerator& generator, const CurveLoop& a, const CurveLoop& b, GGroup& group,
-                      const OwnerArr<StairsRunCutLines>& cutLines, ElementId renderStyle, ElementId lineStyle,
-                      const RailPlanFaceOptions& options) {
-  if (a.isEmpty() || b.isEmpty()) return warn("Empty loops.", 5);
-  if (!options.aboveCut || options.forceFaces) {
-    const std::vector<std::pair<int, int>> pairs = pairRailCurvesByHistory(generator, a, b);
-    addRailFacesBetweenPairs(group, a, b, pairs, renderStyle);
-    addRailFacesBeyondPairs(generator, group, a, b, pairs, renderStyle);
-  }
-
-  const auto isRailEnd = [&](int end) { return end ? options.closeEnd : options.closeStart; };
-  for (const int end : {0, 1}) {
-    const XYZ p = getCurveLoopEndXYZ(a, end), q = getCurveLoopEndXYZ(b, end);
-    // A single line is drawn from below only.
-    if (options.aboveCut && !isRailEnd(end) && !isDoubleMark(cutLines)) continue;
-    if (addRailCutLineSegments(group, p, q, cutLines, lineStyle)) continue;
-    if (isRailEnd(end))
-      closeRailEnd(generator, a, b, end, group, lineStyle);
-    else
-      StairsRailingGRepConstructionUtils::addPlanCurveToGGroup(group, GLine(p, q), {}, {lineStyle});
-  }
+                      ElementId renderStyle) {
+  const std::vector<std::pair<int, int>> pairs = pairRailCurvesByHistory(generator, a, b);
+  addRailFacesBetweenPairs(group, a, b, pairs, renderStyle);
+  addRailFacesBeyondPairs(group, a, b, pairs, renderStyle);
 }
 
-void closeRailEnd(const GeomGenerator& generator, const CurveLoop& a, const CurveLoop& b, int end, GGroup& group,
-                  ElementId lineStyle) {
-  const auto idAtEnd = [&](const CurveLoop& loop) {
-    return static_cast<int>(getCurveLoopEndCurve(loop, end)->getId());
-  };
-  GLine across(getCurveLoopEndXYZ(a, end), getCurveLoopEndXYZ(b, end));
-  across.setId(static_cast<CurveId>(
-      generator.getCurveId({CurveHistType::railOutlineCap, idAtEnd(end ? b : a), idAtEnd(end ? a : b)})));
-  StairsRailingGRepConstructionUtils::addPlanCurveToGGroup(group, across, {}, {lineStyle});
+void closeRailAtCut(const CurveLoop& a, const CurveLoop& b, GGroup& group, const OwnerArr<StairsRunCutLines>& cutLines,
+                    ElementId lineStyle) {
+  for (const int end : {0, 1})
+    if (const XYZ p = getCurveLoopEndXYZ(a, end), q = getCurveLoopEndXYZ(b, end);
+        !coincideInPlan(p, q) && !addRailCutLineSegments(group, p, q, cutLines, lineStyle))
+      StairsRailingGRepConstructionUtils::addPlanCurveToGGroup(group, GLine(p, q), {}, {lineStyle});
 }
 
 std::vector<std::pair<int, int>> pairRailCurvesByHistory(const GeomGenerator& generator, const CurveLoop& a,

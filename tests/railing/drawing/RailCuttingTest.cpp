@@ -3,6 +3,7 @@
 #include "Lumora/GRep.h"
 #include "Orbisk/Geometry.h"
 #include "Velkin/DBViewPlan.h"
+#include "curves/CurveHistTypes.h"
 #include "curves/CurveLoopUtils.h"
 #include "fixtures/Drawings.h"
 #include "fixtures/ShapedRuns.h"
@@ -28,6 +29,19 @@ CurveLoop curvesOfStyle(const GNode& node, ElementId style) {
   CurveLoop curves;
   collectCurvesOfStyle(node, style, curves);
   return curves;
+}
+
+// The outer edge of a rail has the lines across its ends.
+void addEndLines(GeomGenerator& generator, const CurveLoop& inner, RailingCurveLoopData& outer) {
+  const auto across = [&](const XYZ& from, const XYZ& to, int end) {
+    auto line = makeOwner<GLine>(from, to);
+    line->setId(static_cast<CurveId>(generator.updateForCurve(nullptr, {CurveHistType::railOutlineCap, end, 0})));
+    return line;
+  };
+  outer.m_loop->prepend(across(inner.first()->getEnd(0), outer.m_loop->first()->getEnd(0), 0));
+  outer.m_loop->append(across(outer.m_loop->last()->getEnd(1), inner.last()->getEnd(1), 1));
+  outer.m_heights.insert(outer.m_heights.begin(), 2, outer.m_heights.front());
+  outer.m_heights.insert(outer.m_heights.end(), 2, outer.m_heights.back());
 }
 
 // Cuts a rail 0.2 wide, 3 above a railing path, for which no railing needs to be generated.
@@ -65,6 +79,7 @@ class RailCuttingTest : public ShapedRunsTest {
         for (const XYZ& end : path.getCurve(i)->getEnds()) edges[side].m_heights.append(end.z);
       }
     }
+    addEndLines(generator, *edges[0].m_loop, edges[1]);
     const KBZ_StairsRailingHostHelper host(*stairs);
     Owner<RailingCuttingParams> params;
     stairs->getOrCreateCachedCutMarkInfo(*plan);
@@ -114,9 +129,9 @@ TEST_F(RailCuttingTest, AStraightRailIsClosedAlongTheMarkAndFilledBelowIt) {
   edit([&] { markType().setRotationAngle(0); });
   const Owner<GGroup> rail = drawRail(0, false, 4.25);
   EXPECT_EQ(show(curvesOfStyle(*rail, solid)),
-            "(0,-1.4,3.5)-(7,-1.4,7) (0,-1.6,3.5)-(7,-1.6,7) (0,-1.4,3.5)-(0,-1.6,3.5) (7,-1.6,7.001)-(7,-1.4,7.001)");
+            "(0,-1.4,3.5)-(7,-1.4,7) (0,-1.4,3.5)-(0,-1.6,3.5)-(7,-1.6,7) (7,-1.6,7.001)-(7,-1.4,7.001)");
   EXPECT_EQ(show(curvesOfStyle(*rail, dashed)),
-            "(7,-1.4,7)-(19,-1.4,13) (7,-1.6,7)-(19,-1.6,13) (19,-1.4,13)-(19,-1.6,13)");
+            "(7,-1.4,7)-(19,-1.4,13) (7,-1.6,7)-(19,-1.6,13)-(19,-1.4,13)");
   int faces = 0;
   for (int i = 0; i < rail->numSubNodes(); ++i) faces += as<Geometry>(rail->getSubNode(i)) != nullptr;
   EXPECT_EQ(faces, 1);
@@ -143,15 +158,18 @@ TEST_F(RailCuttingTest, EachEdgeBreaksWhereTheMarkCrossesIt) {
   addRun({0, 0, 0}, {19, 0, 0});
   finish();
   edit([&] { markType().setRotationAngle(pi / 4); });
+  const auto measureFilled = [](const GGroup& rail) {
+    double filled = 0;
+    for (const Drawing::Area& area : Drawing(rail).areas) filled += areaOf(*area.face);
+    return filled;
+  };
   const auto findBreaks = [&](const CurveLoop& sketch) {
     std::array<double, 2> breaks{};
     const Owner<GGroup> rail = drawRail(sketch, 4.25);
     const CurveLoop below = curvesOfStyle(*rail, solid);
     for (const Owner<GCurve>& curve : below.getCurveArray())
       for (const XYZ& end : curve->getEnds()) breaks[end.y < -1.5] = std::max(breaks[end.y < -1.5], end.x);
-    double filled = 0;
-    for (const Drawing::Area& area : Drawing(*rail).areas) filled += areaOf(*area.face);
-    EXPECT_NEAR(filled, 0.2 * (breaks[0] + breaks[1]) / 2, 1e-6);
+    EXPECT_NEAR(measureFilled(*rail), 0.2 * (breaks[0] + breaks[1]) / 2, 1e-6);
     return breaks;
   };
   const auto [inner, outer] = findBreaks(polyline({{0, -1.5, 0}, {19, -1.5, 0}}));
@@ -160,6 +178,20 @@ TEST_F(RailCuttingTest, EachEdgeBreaksWhereTheMarkCrossesIt) {
     const auto breaks = findBreaks(polyline({{0, -1.5, 0}, {inner + (outer - inner) * share, -1.5, 0}, {19, -1.5, 0}}));
     EXPECT_NEAR(breaks[0], inner, 1e-6) << share;
     EXPECT_NEAR(breaks[1], outer, 1e-6) << share;
+
+    // The line across an end of the rail is divided too.
+    const auto [nearer, farther] = std::minmax(inner, outer);
+    const double beyond = (farther - nearer) * share;
+    for (const bool flipped : {false, true}) {
+      CurveLoop path = polyline({{0, -1.5, 0}, {nearer + beyond, -1.5, 0}});
+      if (flipped) path.flip();
+      const Owner<GGroup> rail = drawRail(path, 4.25);
+      EXPECT_NEAR(measureFilled(*rail), 0.2 * (nearer + beyond * (1 - share / 2)), 1e-6);
+      double length = 0;
+      const CurveLoop below = curvesOfStyle(*rail, solid);
+      for (const Owner<GCurve>& curve : below.getCurveArray()) length += vecLength2d(curve->getEnd(1) - curve->getEnd(0));
+      EXPECT_NEAR(length, 2 * nearer + beyond + 0.2 * (2 - share) + std::hypot(beyond, 0.2 * share), 1e-6);
+    }
   }
 }
 

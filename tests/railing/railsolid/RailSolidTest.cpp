@@ -71,7 +71,7 @@ TEST_F(RailSolidTest, CornersAreMitredOrRoundedAsTheTypeAndTheOverridesSay) {
       regenerate();
       EXPECT_NEAR(volumeOf(rail) / areaOf(section), 11 - count * (2 - pi / 2), 1e-5);
       expectEnds(rail, {{0, 0, 12.925}, {8, 3, 12.925}});
-      EXPECT_EQ(symbolOf(rail).getGRepLoopWithoutCapCurves()[1]->m_loop->numCurves(), 3 + count);
+      EXPECT_EQ(symbolOf(rail).getGRepLoops()[0]->m_loop->numCurves(), 3 + count);
     };
     expectFillets(0);
     type.setDefaultContinuousRailJoinType(rounded);

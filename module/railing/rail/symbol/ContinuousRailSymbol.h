@@ -22,7 +22,6 @@ class ContinuousRailSymbol : public ElementType {
   // -- Plans. For each stretch of the path an inner and then an outer outline; the outer one has the lines across the
   // ends.
   const OwnerArr<RailingCurveLoopData>& getGRepLoops() const { return m_GRepLoops; }
-  OwnerArr<RailingCurveLoopData> getGRepLoopWithoutCapCurves() const;
   void createGRepLoopsForPlanView();
   Owner<GRep> makePlanGRep() const;  // empty, to be drawn by an instance
   // The outlines as the view cuts them, of both generations of railings. False when nothing could be drawn.

@@ -126,30 +126,3 @@ void ContinuousRailSymbol::createGRepLoopsForPlanView() {
     m_GRepLoops.append(std::move(pair.outer));
   }
 }
-
-OwnerArr<RailingCurveLoopData> ContinuousRailSymbol::getGRepLoopWithoutCapCurves() const {
-  OwnerArr<RailingCurveLoopData> outlines;
-  const ContinuousRailGStep* step = getBaseGStep();
-  if (!step) return warnAnd("Cannot find ContinuousRailGStep.", std::move(outlines));
-  for (const Owner<RailingCurveLoopData>& stored : m_GRepLoops) {
-    if (!stored->m_loop || stored->m_loop->isEmpty()) {
-      warn("Empty grep loop");
-      continue;
-    }
-    RailingCurveLoopData& outline = *outlines.emplace_back(makeOwner<RailingCurveLoopData>());
-    outline.m_loop = makeOwner<CurveLoop>();
-    outline.m_loop->setIsOpen(stored->m_loop->isOpen());
-    for (int k = 0; k < stored->m_loop->numCurves(); ++k) {
-      const GCurve* curve = stored->m_loop->getCurve(k);
-      CurveHist history;
-      if (!curve || step->getCurveHistForId(static_cast<int>(curve->getId()), history)) {
-        warn(curve ? "Unknown curve history in Railings plan GRep." : "Empty curve found in loop.");
-      } else if (history.type != CurveHistType::railOutlineCap) {
-        outline.m_loop->appendCopy(*curve);
-        if (stored->m_heights.isValidIndex(2 * k + 1))
-          for (int end : {0, 1}) outline.m_heights.append(stored->m_heights[2 * k + end]);
-      }
-    }
-  }
-  return outlines;
-}
