@@ -145,6 +145,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1220100319, "winders at post", "plan"},   // a rail climbs about a post, far above the steps
       {1730096021, "spiral", "plan"},            // a jag of the mark reaches over the last riser, on another turn
       {1730301018, "mixed flights", "marks"},    // a jag of the mark touches the corner about which the run turns
+      {1735002204, "drawn railing", "marks"},    // a rail lies midway between two flights
   };
   for (const auto& [seed, shape, law] : designs) {
     Range range;
