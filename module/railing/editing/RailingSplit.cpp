@@ -30,7 +30,6 @@ struct PathLink {
   Owner<GCurve> curve;
   std::optional<RailingCurveOverrides> overrides;
   std::optional<RailingPathCurveJoinOption::Enum> joinToNext;
-  HeightLine heights;  // on a stairs
 };
 using PathLinks = Arr<PathLink>;
 
@@ -138,8 +137,7 @@ bool areParallelLines(const PathLink& a, const PathLink& b) {
 
 void cutLinkInTwo(PathLinks& links, int index, double param) {
   PathLink& link = links[index];
-  PathLink rest{link.element, link.curve->copy(), link.overrides, std::exchange(link.joinToNext, std::nullopt),
-                link.heights};
+  PathLink rest{link.element, link.curve->copy(), link.overrides, std::exchange(link.joinToNext, std::nullopt)};
   link.curve->setEndParam(1, param);
   rest.curve->setEndParam(0, param);
   links.insertAt(static_cast<std::size_t>(index) + 1, std::move(rest));
@@ -204,15 +202,6 @@ const StairsElement* findStairsUnder(const BaseRailing& railing) {
   return railing.is9XRailing() ? railing.getHostingStairsElement() : nullptr;
 }
 
-void noteHeights(const BaseRailing& railing, PathLinks& links) {
-  const StairsElement* stairs = findStairsUnder(railing);
-  if (!stairs) return;
-  const Arr<const GCurve*> curves = getCurves(links);
-  for (int i = 0; SketchOnStairs::Footing & footing :
-                  SketchOnStairs(*stairs).place(curves, SketchOnStairs::Stand::of(railing, curves)))
-    links[i++].heights = std::move(footing.heights);
-}
-
 // On a stairs each piece stands on the run or landing where it begins, and the second one, where it goes on beside the
 // stairs, on the one that it comes from.
 std::array<SketchOnStairs::Stand, 2> findStandOfPieces(const BaseRailing& railing, const PathLinks& links,
@@ -222,9 +211,7 @@ std::array<SketchOnStairs::Stand, 2> findStandOfPieces(const BaseRailing& railin
   const StairsElement* stairs = findStairsUnder(railing);
   if (!stairs) return pieces;
   SketchOnStairs sketch(*stairs);
-  SketchOnStairs::Stand stand{railing.getHostId(), railing.getPlaceOnStairs()};
-  for (const PathLink& link : links) stand.heightsNearby.push_back(link.heights);
-  const auto footings = sketch.place(getCurves(links), stand);
+  const auto footings = sketch.place(getCurves(links), SketchOnStairs::Stand::of(railing));
   const auto first = std::span(footings).first(static_cast<std::size_t>(startOfSecond)),
              second = std::span(footings).subspan(first.size());
   pieces[0].lastPlace = sketch.findPlace(first);
@@ -278,7 +265,6 @@ Err splitRailingElem(BaseRailing& railing, const SplitRequest& request, ElementI
     return ErrCode::failed;
   }
   PathLinks links = readPathLinks(railing);
-  noteHeights(railing, links);
   const bool isSplittable = !links.empty() && links.front().curve->isBound();
   const std::optional<SplitOfLinks> split = isSplittable ? cutLinks(railing, links, request) : std::nullopt;
   if (!split) return warnAnd("Split was not successfull", ErrCode::badArgument);

@@ -47,7 +47,7 @@ struct FirstLastCurves {
 // Where a piece of a longer railing last lay on its stairs. Other flights may pass over or under it, so its sketch does
 // not tell.
 struct PlaceOnStairs {
-  double risersBelow;     // its lowest place
+  double risersBelow;     // its middle height
   bool isBeside = false;  // all of it, on a floor or at the height of a landing
 };
 
@@ -144,8 +144,7 @@ class BaseRailing : public Element {
   // None for a railing that is no piece of a longer one, and on another host.
   std::optional<PlaceOnStairs> getPlaceOnStairs() const;
   void setPlaceOnStairs(const std::optional<PlaceOnStairs>& place);
-  // From where it lies now, before its sketch goes elsewhere or what it stands on is flipped about an elevation.
-  void updatePlaceOnStairs(std::optional<double> flippedAbout = {});
+  void updatePlaceOnStairs();  // from where it lies now, before its sketch goes elsewhere
   void setHostId(ElementId hostId);
   void removeHost() { setHostId(invalidElementId); }
   // In the same place on the same host, not registered. Null when none can be made.

@@ -59,15 +59,13 @@ void BaseRailing::setPlaceOnStairs(const std::optional<PlaceOnStairs>& place) {
 }
 
 // Off the stairs it remembers where it comes from.
-void BaseRailing::updatePlaceOnStairs(std::optional<double> flippedAbout) {
+void BaseRailing::updatePlaceOnStairs() {
   const std::optional<PlaceOnStairs> known = getPlaceOnStairs();
   const Owner<CurveLoop> path = known ? getPathLoop(false, true) : nullptr;
   if (!path) return;
-  const Arr<const GCurve*> curves = pointersTo(path->getCurveArray());
   SketchOnStairs sketch(*getHostingStairsElement());
-  const auto footings = sketch.place(curves, SketchOnStairs::Stand::of(*this, curves));
   const PlaceOnStairs now =
-      flippedAbout ? sketch.findPlaceWhenFlipped(footings, *flippedAbout) : sketch.findPlace(footings);
+      sketch.findPlace(sketch.place(pointersTo(path->getCurveArray()), SketchOnStairs::Stand::of(*this)));
   if (known->isBeside || !now.isBeside) setPlaceOnStairs(now);
 }
 

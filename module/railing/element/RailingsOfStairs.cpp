@@ -161,9 +161,12 @@ void RailingUtils::keepRailingsOfBaseLevel(const StairsElement& stairs) {
 }
 
 void RailingUtils::keepPiecesOnFlippedStairs(const StairsElement& stairs, double elevation, ElementId run) {
-  for (ElementId id : getHostedRailings(stairs))
-    if (auto* railing = stairs.getOther<BaseRailing>(id); !run.isValid() || railing->getHostId() == run)
-      railing->updatePlaceOnStairs(elevation);
+  const double risersBelow = (elevation - stairs.getStairsBottomElevation()) / stairs.getActualRiserHeight();
+  for (ElementId id : getHostedRailings(stairs)) {
+    auto* railing = stairs.getOther<BaseRailing>(id);
+    if (const auto place = railing->getPlaceOnStairs(); place && (!run.isValid() || railing->getHostId() == run))
+      railing->setPlaceOnStairs(PlaceOnStairs{2 * risersBelow - place->risersBelow, place->isBeside});
+  }
 }
 
 void StairsUtils::updateRailingsOnUnpinnedLevel(ADocument* document, ElementId oldStairsId, int instanceTag,

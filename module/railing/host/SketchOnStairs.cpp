@@ -1,6 +1,5 @@
 #include "railing/host/SketchOnStairs.h"
 
-#include <numbers>
 #include <ranges>
 
 #include "Lumora/CurveTools.h"
@@ -14,21 +13,13 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/landing/StairsLanding.h"
 
-// A railing has the heights of the run or landing that lies under its sketch, and goes on from there to what begins at
-// the height to which it has come; beside the stairs it is level. One that follows a railing path of the stairs knows
-// from that on which flight each curve lies, and a piece of one how high it lay.
-//
-// Of a drawn sketch several such walks may fit, where flights lie above each other: then the one counts that passes its
-// host, of these the one that goes on past the most corners of the sketch, then the one that passes the host earliest
-// along the sketch, and of equal ones the one that leads lowest. So neither a cut in a line nor the direction of the
-// sketch moves it to another flight.
-//
-// It would be simpler to take the heights of the first component under each curve. But in plan the third flight lies
-// over the first one, and beside a U-shaped stairs without a well both flights lie under each curve.
+// A railing has the heights of the run or landing under its sketch, and goes on from there to what begins at the height
+// to which it has come; beside the stairs it is level. Where flights lie above or beside each other several such walks
+// fit: then the one counts that passes the host and goes on past the most corners of the sketch. Of equal ones it is
+// that which lies nearest to where the railing last lay: a registered one on its path, a piece of a split one in the
+// whole, and a drawn one at the bottom of the stairs.
 
 namespace {
-
-constexpr double stepsToNextFlight = 4;  // it never lies so near above or below
 
 bool isLevel(const HeightKnot& a, const HeightKnot& b) { return std::abs(a.height - b.height) < almostZero; }
 
@@ -124,33 +115,31 @@ bool SketchOnStairs::carries(ElementId id, const GCurve& curve) {
 
 // -- The walk
 
-bool SketchOnStairs::Walk::isBetterThan(const Walk& other) const {
-  const auto rank = [](const Walk& walk) { return std::tuple(walk.passesHost, walk.numSides, -walk.numRetraces); };
-  if (rank(*this) != rank(other)) return rank(*this) > rank(other);
-  if (curveAtHost != other.curveAtHost) return curveAtHost < other.curveAtHost;
-  const bool isLonger = length > other.length + drawingTolerance, isShorter = other.length > length + drawingTolerance;
-  if (first == other.first && (isLonger || isShorter)) return isLonger;
-  if (std::abs(lowest - other.lowest) > vertexTolerance) return lowest < other.lowest;
-  if (isLonger || isShorter) return isLonger;
-  if (std::abs(steps - other.steps) > vertexTolerance) return steps < other.steps;
-  return start < other.start - vertexTolerance;  // there and back
+// The floor or landing towards which the stretch goes on beyond its end.
+double SketchOnStairs::Stretch::getLevelBeyond(int end) const {
+  const double bottom = component->element->getMinHeight(), top = component->element->getTopElevation();
+  return getHeight(end) - bottom < top - getHeight(end) ? bottom : top;
 }
 
-// In plan, of what lies beside the stairs between the two.
-double SketchOnStairs::measureWayBeside(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) {
-  const auto lengthOf = [](const GCurve& curve, double start, double end) {
-    return start < end ? curve.exactLengthSlowlyComputed(start, end) : 0;
+bool SketchOnStairs::Walk::isBetterThan(const Walk& other, double lastHeight) const {
+  const auto rank = [&](const Walk& walk) {
+    return std::array<double, 7>{
+        1. * walk.passesHost,
+        1. * walk.numSides,
+        -1. * walk.numRetraces,
+        first == other.first ? 0 : std::min({lastHeight - walk.lowest, walk.highest - lastHeight, 0.}),
+        walk.length,
+        -std::abs(std::midpoint(walk.lowest, walk.highest) - lastHeight),
+        -walk.steps};
   };
-  const double end = from.line.back().param, start = to.line.front().param;
-  if (from.curve == to.curve) return lengthOf(*curves[to.curve], end, start);
-  double way = lengthOf(*curves[from.curve], end, curves[from.curve]->getEndParam(1)) +
-               lengthOf(*curves[to.curve], curves[to.curve]->getEndParam(0), start);
-  for (std::size_t i = from.curve + 1; i < to.curve; ++i) way += curves[i]->approxLength();
-  return way;
+  const auto own = rank(*this), others = rank(other);
+  const auto isEqual = [](double a, double b) { return std::abs(a - b) < drawingTolerance; };
+  const auto [a, b] = std::ranges::mismatch(own, others, isEqual);
+  return a != own.end() && *a > *b;
 }
 
 // It goes on at the height to which the walk has come, or over winders that are too narrow there for a stay. Where the
-// sketch cuts the corner of a well the steps go on beside it, on the longer way along the sides.
+// sketch cuts the corner of a well, it goes on beyond the landing there.
 bool SketchOnStairs::leadsTo(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) const {
   const GCurve& next = *curves[to.curve];
   const double tolerance = TreadWalk::getParamTolerance(next), start = to.line.front().param;
@@ -160,19 +149,15 @@ bool SketchOnStairs::leadsTo(const Arr<const GCurve*>& curves, const Stretch& fr
     if (start < from.line.front().param + tolerance || to.line.back().param < end + tolerance) return false;
   }
   // A joint may be drawn a hair before the riser or behind it, where the slope has left the height of the nosing.
-  const double rise =
-      std::abs(to.foot[0].value_or(to.line.front().height) - from.foot[1].value_or(from.line.back().height));
-  const double stepsBeside = std::min(
-      measureWayBeside(curves, from, to) * std::numbers::sqrt2 / m_stairs.getActualTreadDepth(), stepsToNextFlight);
-  if (rise < (1 + nosingSlack + stepsBeside) * m_riserHeight) return true;
-  const XYZ left = curves[from.curve]->evaluate(from.line.back().param);
-  return from.component == to.component && coincideInPlan(left, next.evaluate(start)) &&
-         to.component->treads.connects(next, start, from.treads[1], start, to.treads[0]);
+  if (std::abs(to.getHeight(0) - from.getHeight(1)) < (1 + nosingSlack) * m_riserHeight) return true;
+  const bool touches = coincideInPlan(curves[from.curve]->evaluate(from.line.back().param), next.evaluate(start));
+  if (from.component != to.component)
+    return !touches && doublesAlmostEqual(to.getLevelBeyond(0), from.getLevelBeyond(1));
+  return touches && to.component->treads.connects(next, start, from.treads[1], start, to.treads[0]);
 }
 
 // In the order of the sketch.
-std::vector<SketchOnStairs::Stretch> SketchOnStairs::findAllStretches(const Arr<const GCurve*>& curves,
-                                                                      const std::vector<HeightLine>& nearby) {
+std::vector<SketchOnStairs::Stretch> SketchOnStairs::findAllStretches(const Arr<const GCurve*>& curves) {
   OwnerArr<GCurve> sides;
   for (const Owner<CurveLoop>& path : m_stairs.getStairsRailingPaths())
     for (const Owner<GCurve>& curve : path->getCurveArray())
@@ -183,45 +168,28 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findAllStretches(const Arr<
     for (ElementId id : m_stairs.getStairsRunsAndLandings())
       if (const Component* component = getComponent(id))
         std::ranges::move(findStretches(*component, *curves[i], *wholes[i], i), std::back_inserter(stretches));
-  // Where several flights pass the curve, the one counts that is nearest to the known heights.
-  const auto isOnOtherFlight = [&](const Stretch& stretch) {
-    const double middle = std::midpoint(stretch.line.front().param, stretch.line.back().param);
-    const auto distanceOf = [&](const Stretch& each) {
-      return std::abs(getHeightAt(each.line, middle) - getHeightAt(nearby[each.curve], middle));
-    };
-    return std::ranges::any_of(stretches, [&](const Stretch& other) {
-      return other.curve == stretch.curve && other.line.front().param < middle && middle < other.line.back().param &&
-             distanceOf(other) < distanceOf(stretch) - vertexTolerance;
-    });
-  };
-  std::vector<Stretch> known;
-  if (!nearby.empty()) {
-    std::ranges::copy_if(stretches, std::back_inserter(known), std::not_fn(isOnOtherFlight));
-    stretches = std::move(known);
-  }
-  std::ranges::stable_sort(stretches, {}, [](const Stretch& s) { return std::pair(s.curve, s.line.front().param); });
+  std::ranges::stable_sort(
+      stretches, {}, [](const Stretch& s) { return std::tuple(s.curve, s.line.front().param, s.line.front().height); });
   return stretches;
 }
 
 // A joint in line is a corner where the outline of a landing has one of its own.
 bool SketchOnStairs::isCornerBetween(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) {
-  const auto isCorner = [](const Component& component, const XYZ& joint) {
+  const GCurve &before = *curves[from.curve], &after = *curves[to.curve];
+  const XYZ joint = after.evaluate(to.line.front().param);
+  const auto isCorner = [&](const Component& component) {
     const auto* landing = as<StairsLanding>(component.element);
     return landing && std::ranges::any_of(landing->getTopFace()->getFirstLoop()->getCurveArray(),
                                           [&](const auto& edge) { return coincideInPlan(edge->getEnd(0), joint); });
   };
-  for (std::size_t i = from.curve; i < to.curve; ++i) {
-    const XYZ joint = curves[i]->getEnd(1);
-    if (findDrawnSenseAtJoint(*curves[i], *curves[i + 1]) != 1 || isCorner(*from.component, joint) ||
-        isCorner(*to.component, joint))
-      return true;
-  }
-  return false;
+  return from.curve != to.curve && coincideInPlan(before.evaluate(from.line.back().param), joint) &&
+         (findDrawnSenseAtJoint(before, after) != 1 || isCorner(*from.component) || isCorner(*to.component));
 }
 
 std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GCurve*>& curves, const Stand& stand) {
   const Component* host = getComponent(stand.host);
-  std::vector<Stretch> stretches = findAllStretches(curves, stand.heightsNearby);
+  const double lastHeight = findLastHeight(stand);
+  std::vector<Stretch> stretches = findAllStretches(curves);
   std::vector<Walk> walks;  // the best to each stretch
   std::vector<bool> goesOn(stretches.size());
   const auto runsBack = [](const GCurve& a, const GCurve& b) {
@@ -240,9 +208,8 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
     const Walk alone{.first = to.component,
                      .passesHost = !host || to.component == host,
                      .numSides = 1,
-                     .curveAtHost = host ? to.curve : 0,
-                     .start = start.height,
                      .lowest = std::min(start.height, end.height),
+                     .highest = std::max(start.height, end.height),
                      .length = end.param - start.param};
     std::optional<Walk> best;
     for (int i = 0; i < std::ssize(walks); ++i) {
@@ -251,29 +218,22 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
       goesOn[i] = true;
       Walk walk = walks[i];
       walk.before = i;
-      if (alone.passesHost && !walk.passesHost) {
-        walk.passesHost = true;
-        walk.curveAtHost = alone.curveAtHost;
-      }
-      walk.numSides += isCornerBetween(curves, from, to) && measureWayBeside(curves, from, to) < drawingTolerance;
+      walk.passesHost |= alone.passesHost;
+      walk.numSides += isCornerBetween(curves, from, to);
       walk.numRetraces += isRetrace(i, to);
       walk.lowest = std::min(walk.lowest, alone.lowest);
+      walk.highest = std::max(walk.highest, alone.highest);
       walk.length += alone.length;
       walk.steps += std::abs(start.height - from.line.back().height);
-      if (!best || walk.isBetterThan(*best)) best = walk;
+      if (!best || walk.isBetterThan(*best, lastHeight)) best = walk;
     }
     walks.push_back(best.value_or(alone));
   }
 
-  const std::optional<double> lowest = findKnownHeight(stand);
-  const auto isBetter = [&](const Walk& walk, const Walk& other) {
-    const double nearer = lowest ? std::abs(other.lowest - *lowest) - std::abs(walk.lowest - *lowest) : 0;
-    const bool isTold = walk.passesHost == other.passesHost && std::abs(nearer) > stepsToNextFlight / 2 * m_riserHeight;
-    return isTold ? nearer > 0 : walk.isBetterThan(other);
-  };
   int last = -1;
   for (int i = 0; i < std::ssize(walks); ++i)
-    if (!goesOn[i] && (last < 0 || isBetter(walks[i], walks[last]))) last = i;
+    if (!goesOn[i] && (last < 0 || !walks[last].isBetterThan(walks[i], lastHeight))) last = i;
+  if (last >= 0 && !walks[last].passesHost && !stand.lastPlace) return {};
   std::vector<Stretch> way;
   for (; last >= 0; last = walks[last].before) way.push_back(std::move(stretches[last]));
   std::ranges::reverse(way);
@@ -303,91 +263,71 @@ void SketchOnStairs::leadSlopesOut(std::span<Stretch> way, double curveEnd) {
   }
 }
 
-std::optional<double> SketchOnStairs::findKnownHeight(const Stand& stand) const {
-  if (!stand.lastPlace) return {};
-  return m_stairs.getStairsBottomElevation() + stand.lastPlace->risersBelow * m_riserHeight;
+// A drawn sketch lies as low as it can.
+double SketchOnStairs::findLastHeight(const Stand& stand) const {
+  return m_stairs.getStairsBottomElevation() + (stand.lastPlace ? stand.lastPlace->risersBelow * m_riserHeight : 0);
 }
 
-// Of a floor or landing at its host: the one on which the railing is known to lie, else the nearer end.
+// Of the floor or landing on which the railing is known to lie, else of that at the nearer end of its host.
 double SketchOnStairs::findLevelBeside(const Arr<const GCurve*>& curves, const Stand& stand) {
-  const Component* host = getComponent(stand.host);
-  const double bottom = host ? host->element->getMinHeight() : m_stairs.getStairsBottomElevation();
-  const double top = host ? host->element->getTopElevation() : m_stairs.getStairsTopElevation();
-  if (const auto known = findKnownHeight(stand)) {
-    std::vector<double> levels{bottom, top};
-    for (ElementId id : host ? ElementIdSet() : m_stairs.getStairsLandings())
-      levels.push_back(m_stairs.getOther<StairsLanding>(id)->getMinHeight());
-    return std::ranges::min(levels, {}, [&](double level) { return std::abs(level - *known); });
+  if (stand.lastPlace) {
+    std::vector<double> levels{m_stairs.getStairsBottomElevation()};
+    for (const auto& [id, component] : m_components)
+      levels.insert(levels.end(), {component.element->getMinHeight(), component.element->getTopElevation()});
+    return std::ranges::min(levels, {}, [&](double level) { return std::abs(level - findLastHeight(stand)); });
   }
+  const Component* host = getComponent(stand.host);
   const Owner<CurveLoop> path = host && !host->element->isLanding() ? host->element->getStairsPath() : nullptr;
-  if (!path || path->isEmpty()) return bottom;
   const auto distanceTo = [&](const XYZ& end) {
     double least = HUGE_VAL;
     for (const GCurve* curve : curves)
       least = std::min(least, curve->closestPoint(atHeight(end, curve->getEnd(0).z), false).distance);
     return least;
   };
-  return distanceTo(path->last()->getEnd(1)) < distanceTo(path->first()->getEnd(0)) ? top : bottom;
+  if (path && !path->isEmpty() && distanceTo(path->last()->getEnd(1)) < distanceTo(path->first()->getEnd(0)))
+    return host->element->getTopElevation();
+  return host ? host->element->getMinHeight() : m_stairs.getStairsBottomElevation();
 }
 
 PlaceOnStairs SketchOnStairs::findPlace(std::span<const Footing> curves) const {
-  const Footing& lowest = std::ranges::min(
-      curves, {}, [](const Footing& curve) { return std::pair(curve.components.empty(), curve.lowest); });
-  return {(lowest.lowest - m_stairs.getStairsBottomElevation()) / m_riserHeight, lowest.components.empty()};
-}
-
-// What is highest now will be lowest.
-PlaceOnStairs SketchOnStairs::findPlaceWhenFlipped(std::span<const Footing> curves, double elevation) const {
-  PlaceOnStairs place = findPlace(curves);
-  double highest = -HUGE_VAL;
+  const bool isBeside = std::ranges::all_of(curves, &Arr<ElementId>::empty, &Footing::components);
+  double lowest = HUGE_VAL, highest = -HUGE_VAL;
   for (const Footing& curve : curves)
     for (const HeightKnot& knot : curve.heights)
-      if (place.isBeside || !curve.components.empty()) highest = std::max(highest, knot.height);
-  place.risersBelow = (2 * elevation - highest - m_stairs.getStairsBottomElevation()) / m_riserHeight;
-  return place;
+      if (isBeside || !curve.components.empty()) {
+        lowest = std::min(lowest, knot.height);
+        highest = std::max(highest, knot.height);
+      }
+  return {(std::midpoint(lowest, highest) - m_stairs.getStairsBottomElevation()) / m_riserHeight, isBeside};
 }
 
-// A registered railing follows a railing path of the stairs, which has heights, but for its shortest curves.
-SketchOnStairs::Stand SketchOnStairs::Stand::of(const BaseRailing& railing, const Arr<const GCurve*>& curves) {
+// A registered one lies on its path.
+SketchOnStairs::Stand SketchOnStairs::Stand::of(const BaseRailing& railing) {
   Stand stand{railing.getHostId(), railing.getPlaceOnStairs()};
-  HostBoundary path;
-  if (railing.isRegisteredRailing() && railing.getHostBdryCurves(path)) return stand;
-  for (std::size_t i = path.curves.size(); i-- > 0 && stand.heightsNearby.size() < curves.size();) {
-    const GCurve& curve = *curves[stand.heightsNearby.size()];
-    if (vecLength2d(path.projectedCurves[i]->evaluate(0.5, true) - curve.evaluate(0.5, true)) < 3 * shortCurveTolerance)
-      stand.heightsNearby.push_back(
-          {{curve.getEndParam(0), path.curves[i]->getEnd(0).z}, {curve.getEndParam(1), path.curves[i]->getEnd(1).z}});
-  }
-  if (stand.heightsNearby.size() < curves.size()) stand.heightsNearby.clear();
+  const StairsElement& stairs = *railing.getHostingStairsElement();
+  if (const auto& paths = stairs.getStairsRailingPaths(); paths.isValidIndex(railing.getRegisteredLocation()))
+    if (const auto box = paths[railing.getRegisteredLocation()]->computeBBox())
+      stand.lastPlace = {(std::midpoint(box->getMin().z, box->getMax().z) - stairs.getStairsBottomElevation()) /
+                         stairs.getActualRiserHeight()};
   return stand;
-}
-
-// As a piece on the upper floor does that leads round the opening.
-bool SketchOnStairs::isKnownToPassAbove(const std::vector<Stretch>& walk, const Stand& stand, double level) const {
-  const std::optional<double> known = findKnownHeight(stand);
-  if (!known || !stand.lastPlace->isBeside || walk.empty()) return false;
-  double nearest = HUGE_VAL;
-  for (const Stretch& stretch : walk)
-    for (const HeightKnot& knot : stretch.line) nearest = std::min(nearest, std::abs(knot.height - *known));
-  return nearest > std::abs(level - *known) + stepsToNextFlight * m_riserHeight;
 }
 
 std::vector<SketchOnStairs::Footing> SketchOnStairs::place(const Arr<const GCurve*>& curves, const Stand& stand) {
   std::vector<Stretch> walk = findWalk(curves, stand);
-  const Component* host = getComponent(stand.host);
   double level = findLevelBeside(curves, stand);
-  if ((host && std::ranges::find(walk, host, &Stretch::component) == walk.end()) ||
-      isKnownToPassAbove(walk, stand, level))
-    walk.clear();
+  // One on a floor goes on to what begins there, and may pass above other flights.
+  const auto isAtLevel = [&](const Stretch& stretch) {
+    return std::ranges::any_of(stretch.line, [&](const HeightKnot& knot) {
+      return std::abs(knot.height - level) < (1 + nosingSlack) * m_riserHeight;
+    });
+  };
+  if (stand.lastPlace && stand.lastPlace->isBeside && std::ranges::none_of(walk, isAtLevel)) walk.clear();
   std::vector<Footing> footings(curves.size());
   for (std::size_t i = 0, first = 0; i < curves.size(); ++i) {
-    auto& [heights, lowest, components] = footings[i];
+    auto& [heights, components] = footings[i];
     std::size_t behind = first;
     while (behind < walk.size() && walk[behind].curve == i) ++behind;
     const std::span<Stretch> way = std::span(walk).subspan(first, behind - first);
-    lowest = level;
-    for (int each = 0; const Stretch& stretch : way)
-      lowest = std::min({each++ ? lowest : HUGE_VAL, stretch.line.front().height, stretch.line.back().height});
     for (const double end : {curves[i]->getEndParam(1), -curves[i]->getEndParam(0)}) {
       leadSlopesOut(way, end);
       std::ranges::reverse(way);
@@ -403,8 +343,7 @@ std::vector<SketchOnStairs::Footing> SketchOnStairs::place(const Arr<const GCurv
       // Beside the stairs a curve goes on at the height at which its neighbour ends.
       if (first == 0)
         for (std::size_t before = 0; before < i; ++before)
-          footings[before].lowest = footings[before].heights.front().height =
-              way.front().foot[0].value_or(heights.front().height);
+          footings[before].heights.front().height = way.front().foot[0].value_or(heights.front().height);
       level = way.back().foot[1].value_or(heights.back().height);
     }
     first = behind;

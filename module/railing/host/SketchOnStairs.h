@@ -18,7 +18,6 @@ class SketchOnStairs {
   // What lies under one curve. Where no component does, it is level.
   struct Footing {
     HeightLine heights;
-    double lowest;              // of the nosings and landings, which the heights may lead on down from
     Arr<ElementId> components;  // along the curve
   };
 
@@ -26,9 +25,8 @@ class SketchOnStairs {
   struct Stand {
     ElementId host;  // the run or landing on which it stands, or the whole stairs
     std::optional<PlaceOnStairs> lastPlace = {};
-    std::vector<HeightLine> heightsNearby = {};  // of each curve, to a riser; none for a drawn sketch
 
-    static Stand of(const BaseRailing& railing, const Arr<const GCurve*>& curves);
+    static Stand of(const BaseRailing& railing);
   };
 
   explicit SketchOnStairs(const StairsElement& stairs);
@@ -38,7 +36,6 @@ class SketchOnStairs {
   std::vector<Footing> place(const Arr<const GCurve*>& curves, const Stand& stand);
   // Of some of the curves.
   PlaceOnStairs findPlace(std::span<const Footing> curves) const;
-  PlaceOnStairs findPlaceWhenFlipped(std::span<const Footing> curves, double elevation) const;
 
  private:
   struct Component {
@@ -53,6 +50,9 @@ class SketchOnStairs {
     std::array<int, 2> treads = {};  // at its ends
     // Where it ends at the first riser of a run: the height that this rises from.
     std::array<std::optional<double>, 2> foot = {};
+
+    double getHeight(int end) const { return foot[end].value_or((end ? line.back() : line.front()).height); }
+    double getLevelBeyond(int end) const;
   };
   // A walk that ends with a stretch.
   struct Walk {
@@ -61,11 +61,10 @@ class SketchOnStairs {
     bool passesHost = false;
     int numSides = 0;
     int numRetraces = 0;  // back over the side that it came along, where the next flight lies beside it without a well
-    std::size_t curveAtHost = 0;   // the first one there
-    double start = 0, lowest = 0;  // heights
+    double lowest = 0, highest = 0;
     double length = 0, steps = 0;
 
-    bool isBetterThan(const Walk& other) const;
+    bool isBetterThan(const Walk& other, double lastHeight) const;
   };
 
   const Component* getComponent(ElementId id);  // null for other elements
@@ -76,12 +75,10 @@ class SketchOnStairs {
   std::vector<Stretch> findStretches(const Component& component, const GCurve& curve, const GCurve& whole,
                                      std::size_t index) const;
   bool leadsTo(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) const;
-  std::vector<Stretch> findAllStretches(const Arr<const GCurve*>& curves, const std::vector<HeightLine>& nearby);
+  std::vector<Stretch> findAllStretches(const Arr<const GCurve*>& curves);
   static bool isCornerBetween(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to);
-  std::optional<double> findKnownHeight(const Stand& stand) const;
+  double findLastHeight(const Stand& stand) const;
   double findLevelBeside(const Arr<const GCurve*>& curves, const Stand& stand);
-  bool isKnownToPassAbove(const std::vector<Stretch>& walk, const Stand& stand, double level) const;
-  static double measureWayBeside(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to);
   std::vector<Stretch> findWalk(const Arr<const GCurve*>& curves, const Stand& stand);
   static void leadSlopesOut(std::span<Stretch> way, double curveEnd);
 
