@@ -72,14 +72,21 @@ void StairsGRepGenerator::addRunSideReferences(const RunGeomInfo& run, int side,
   }
 }
 
-// Stands in for the treads where nothing but the outline is shown.
+// Stands in for the treads where nothing but the outline is shown. That of a spiral of more than a turn crosses itself.
 Owner<GGroup> StairsGRepGenerator::generateRunOutlineFillGRep() const {
-  Owner<GGroup> result = makeGroup(-1, getCategoryGraphicsStyle(StairsCategory::outlines.below));
+  const ElementId style = getCategoryGraphicsStyle(StairsCategory::outlines.below);
+  Owner<GGroup> result = makeGroup(-1, style);
   for (const RunGeomInfo* run : m_stairs->getRunGeomInfos()) {
-    const Face* face = run->getOutlineFace();
-    if (!face) continue;
+    const Face* outline = run->getOutlineFace();
+    const Arr<const Face*> faces = outline ? Arr<const Face*>{outline} : run->getTreadTopFaces();
     forEachDrawnInstance(*result, *run, [&](GGroup& group, int instance) {
-      group.attachSubNode(copyFacesBelowCut({face}, run->getTopElevation(), instance, getFaceCutOf(*run)));
+      Owner<Geometry> fill = copyFacesBelowCut(faces, run->getTopElevation(), instance, getFaceCutOf(*run));
+      for (Face* face : fill->getFaces()) {
+        face->setGStyleId(style);
+        face->setFlag(ReferenceFlag::reference | ReferenceFlag::handle, false);
+        face->setTag(-1);
+      }
+      group.attachSubNode(std::move(fill));
     });
   }
   return result;

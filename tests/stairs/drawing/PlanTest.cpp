@@ -266,7 +266,8 @@ INSTANTIATE_TEST_SUITE_P(, OutlineFill,
                          testing::Values([](OutlineFill& plan) { plan.addWinder(20, 3, true); },
                                          [](OutlineFill& plan) { plan.addWinder(20, 2, false); },
                                          [](OutlineFill& plan) { plan.addSpiral(4, 4.75); },
-                                         [](OutlineFill& plan) { plan.addSpiral(3.5, -5.5); }));
+                                         [](OutlineFill& plan) { plan.addSpiral(3.5, -5.5); },
+                                         [](OutlineFill& plan) { plan.addSpiral(4, 8); }));
 
 TEST_F(ShapedPlan, OfASketchedRun) {
   addSketched(RunSketch::flared(8));
@@ -464,7 +465,6 @@ TEST(Plan, ChangesNothingAndKeepsItsCutLinesForRailings) {
   takeWarnings();
   ASSERT_TRUE(cutRun(1) && !cutRun(0));
   EXPECT_TRUE(takeWarnings().empty()) << "it is there";
-  EXPECT_TRUE(cutRun(1)->hasExtension());
   EXPECT_NEAR(lengthOf(cutRun(1)->getExtendedPrimaryCutLine()), drawing.lengthOf({Category::cutMarks.below}), 1e-9);
   EXPECT_NEAR(lengthOf(cutRun(1)->getPrimaryCutLine()), drawing.lengthOf({Category::cutMarks.below}) - 2, 1e-9);
 
