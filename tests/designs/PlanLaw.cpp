@@ -11,13 +11,13 @@
 #include "Velkin/Level.h"
 #include "curves/CurveLoopRange.h"
 #include "curves/CurveLoopUtils.h"
+#include "curves/cut/PlaceAtCutLine.h"
 #include "designs/Building.h"
 #include "designs/PlanPoints.h"
 #include "designs/Treads.h"
 #include "fixtures/Drawings.h"
 #include "fixtures/Loops.h"
 #include "frame/Categories.h"
-#include "railing/drawing/StairsRunCutLines.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/type/BaseRailingAttr.h"
@@ -84,7 +84,7 @@ class PlanInspection {
     std::map<ElementId, Treads> filled = {};
     std::map<const Element*, Drawing> rails;  // by the element that draws them
     std::map<const BaseRailing*, std::vector<ShownBody>> balusters;
-    std::vector<Owner<StairsRunCutLines>> marks;  // of each cut run, carried on sideways as rails meet them
+    std::vector<Owner<CurveLoop>> marks;  // each line, carried on sideways as rails meet it
     // Between the lines of a double mark: as treads, supports and rails are cut.
     std::vector<Polygon> gaps, gapsOfSupports, gapsOfRails;
   };
@@ -119,8 +119,22 @@ class PlanInspection {
                 std::to_string(element.getId().asInteger64()) + ", " + m_place + ": " + fault + "\n";
   }
 
+  // Square on the sides of the run, as far as rails lie beyond them.
+  static Owner<CurveLoop> carryOnSideways(const CurveLoop& mark, const CurveLoop* drawn, const RunGeomInfo& run) {
+    constexpr double reach = 0.6;
+    Owner<CurveLoop> line = (drawn ? *drawn : mark).copy();
+    const auto [right, left] = StairsGRepUtils::getCurveLoopEndXYZs(*line);
+    const auto findWayOut = [&](const CurveLoopPair& side, double sense) {
+      const std::optional<SideAtCutLine> atMark = SideAtCutLine::create(mark, side);
+      return atMark ? vecCross(atMark->getUpwardsAtMark(), zAxis) * sense * reach : XYZ();
+    };
+    line->prepend(makeOwner<GLine>(right + findWayOut(run.getRightOuterBoundary(), 1), right));
+    line->append(makeOwner<GLine>(left, left + findWayOut(run.getLeftOuterBoundary(), -1)));
+    return line;
+  }
+
   void noteMarks(const DBView& plan) {
-    constexpr double reach = 0.6, widestGap = 2;  // the first one of rails beyond the sides of a run
+    constexpr double widestGap = 2;
     const auto straighten = [](const CurveLoop& line) {
       auto straight = makeOwner<CurveLoop>();
       straight->append(makeOwner<GLine>(line.first()->getEnd(0), line.last()->getEnd(1)));
@@ -148,15 +162,16 @@ class PlanInspection {
     };
     for (const auto& [runId, mark] : m_stairs.getOrCreateCachedCutMarkInfo(plan)->getCutMarkInfos()) {
       const auto& run = *m_document.get<StairsRun>(runId);
-      const auto& lines = m_now.marks.emplace_back(makeOwner<StairsRunCutLines>(run, mark, reach));
+      const RunGeomInfo geometry(run);
       const CurveLoop *first = mark.getPrimaryCutLine(), *second = mark.getSecondaryCutLine();
+      m_now.marks.push_back(carryOnSideways(*first, mark.getExtendedPrimaryCutLine(), geometry));
       if (!second) continue;
+      m_now.marks.push_back(carryOnSideways(*second, mark.getExtendedSecondaryCutLine(), geometry));
       const Owner<CurveLoop> straight = straighten(*first), next = straighten(*second);
       if (straight->first()->closestPoint(next->first()->getEnd(0), true).distance > widestGap) continue;
-      const RunGeomInfo geometry(run);
       m_now.gaps.push_back(between(*first, *second, &geometry));
       m_now.gapsOfSupports.push_back(between(*straight, *next, &geometry));
-      m_now.gapsOfRails.push_back(between(*lines->getExtendedCutLines(0), *lines->getExtendedCutLines(1)));
+      m_now.gapsOfRails.push_back(between(**(m_now.marks.end() - 2), *m_now.marks.back()));
     }
   }
 
@@ -222,12 +237,7 @@ class PlanInspection {
   bool isWhereRailPasses(const XYZ& place, std::initializer_list<const GCurve*> adjoining) const {
     const auto distance = [&](const XYZ& point) {
       double nearest = 1e9;
-      for (const Owner<StairsRunCutLines>& mark : m_now.marks)
-        for (const int line : {0, 1})
-          for (int i = 0; mark->getExtendedCutLines(line) && i < mark->getExtendedCutLines(line)->numCurves(); ++i) {
-            const GCurve& piece = *mark->getExtendedCutLines(line)->getCurve(i);
-            nearest = std::min(nearest, piece.closestPoint(atHeight(point, piece.getEnd(0).z), false).distance);
-          }
+      for (const Owner<CurveLoop>& line : m_now.marks) nearest = std::min(nearest, measureToCutLine(point, *line));
       return nearest;
     };
     const double there = distance(place);
