@@ -92,11 +92,9 @@ Interval findLengthsBeyond(const StairsSupport& support, const ProfileBounds& bo
   const GCurve* next = support.getHostComponent()->getAdjacentSupportPathCurve(support.getHostRefCrvTag(), end);
   if (!next || support.isMiddleSupport()) return {};
   const SupportCurveEnd own{&path, end}, other{next, 1 - end};
-  const XYZ right = vecCross(own.planDirection(), zAxis);
-  const double away = vecDot(own.planDirection(), vecCross(other.planDirection(), zAxis)) * (end ? 1 : -1);
   if (!StairsSupportUtils::formCorner(own, other)) return {};
-  const double inset = vecDot(own.point() - support.getSupportHostRefCrv()->getEnd(end), right);
-  const auto [near, far] = std::minmax({(inset + body.minX) / away, (inset + body.maxX) / away});
+  const double away = vecDot(own.planDirection(), vecCross(other.planDirection(), zAxis)) * (end ? 1 : -1);
+  const auto [near, far] = std::minmax({body.minX / away, body.maxX / away});
   return {near, far};
 }
 

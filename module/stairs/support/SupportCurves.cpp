@@ -1,5 +1,6 @@
 // The curves of a support: its path, the reference faces along it, and the outline of its top.
 #include "curves/CurveLoopUtils.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 #include "layout/SpiralLayout.h"
 #include "stairs/reference/ReferenceGeometry.h"
@@ -50,7 +51,18 @@ Owner<GCurve> StairsSupportUtils::copyHostCurveAside(const StairsSupport& suppor
   const int side = support.getSideIdxFromInternalPerspective();
   const double offset = side < 2 ? support.getHorizontalOffset() : 0;
   if (!curve || std::abs(offset) <= almostZero) return curve ? curve->copy() : nullptr;
-  return curve->offset((side == 0) == support.isOpenCarriage() ? offset : -offset);
+  const double right = (side == 0) == support.isOpenCarriage() ? offset : -offset;
+  Owner<GCurve> aside = curve->offset(right);
+  if (!as<GLine>(aside.get())) return aside;
+  // Two legs of a run are as high at their corner there as they are at the side.
+  for (const int end : {0, 1}) {
+    const auto* next =
+        as<GLine>(support.getHostComponent()->getAdjacentSupportPathCurve(support.getHostRefCrvTag(), end));
+    const auto corner = next ? findDrawnCornerInPlan(*aside, *next->offset(right), aside->getEnd(end)) : std::nullopt;
+    if (corner && isParamInsideRangeAtEnd(aside->getEndParams(), end, corner->paramA))
+      bendEnd(*aside, end, atHeight(corner->point, aside->getEnd(end).z));
+  }
+  return aside;
 }
 
 Err StairsSupportPathCurveLoopGStep::generate(StairsSupport& support) {

@@ -284,11 +284,16 @@ TEST_F(CurvedSupports, TheSupportsOfAWinderMeet) {
   edit([&] {
     for (StairsSupportType* each : document.all<StairsSupportType>()) each->setTotalDepth(0.8);
   });
-  for (const bool areCarriages : {false, true})
+  const std::optional<double> stringers, insets[] = {stringers, 0, 0.6};
+  for (const auto inset : insets)
     for (const StairsWinderStyle::Enum style : {StairsWinderStyle::Balanced, StairsWinderStyle::SinglePoint})
       for (const int numRisers : {16, 18, 20, 24}) {
-        SCOPED_TRACE(testing::Message() << numRisers << " risers, style " << style << ", carriages " << areCarriages);
-        if (areCarriages) useCarriages(true, true, false);
+        SCOPED_TRACE(testing::Message() << numRisers << " risers, style " << style << ", carriages "
+                                        << inset.value_or(-1));
+        if (inset) {
+          useCarriages(true, true, false);
+          edit([&] { type().setLeftSupportLateralOffset(*inset), type().setRightSupportLateralOffset(*inset); });
+        }
         const StairsRun& run = addWinder(numRisers, 3, true, style);
         for (const int side : {0, 1}) {
           const UnitedSupports support(*stairs, side);
