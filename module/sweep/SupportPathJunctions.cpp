@@ -117,8 +117,12 @@ Owner<Plane> makeMitrePlane(const SupportCurveEnd& leader, const SupportCurveEnd
   if (!meeting || !(&leader == measured || acceptsParam(leader, meeting->paramA)) ||
       !(&follower == measured || acceptsParam(follower, meeting->paramB)))
     return nullptr;
-  // Over uneven treads two lines of a run may end at heights that are far apart, and cross far from there.
-  if (areOnRuns && vecLength2d(meeting->point - leader.point()) > leader.body.height()) return nullptr;
+  // Over uneven treads two lines of a run may end at heights that are far apart, or have bodies that differ in depth,
+  // and cross far from there.
+  const auto isNear = [&](const XYZ& crossing) {
+    return !areOnRuns || vecLength2d(crossing - leader.point()) <= leader.body.height();
+  };
+  if (!isNear(meeting->point)) return nullptr;
 
   // Two curves that meet with the same end have their sides the other way round.
   const bool isReversed = leader.end == follower.end;
@@ -140,7 +144,7 @@ Owner<Plane> makeMitrePlane(const SupportCurveEnd& leader, const SupportCurveEnd
   const XYZ& above = isBelowRight ? *right : *left;
   const std::optional<XYZ> below = crossEdges(isBelowRight, true, above);
   XYZ normal;
-  if (!below || !vecCrossUnit(*right - *left, *below - above, normal)) return nullptr;
+  if (!below || !isNear(*below) || !vecCrossUnit(*right - *left, *below - above, normal)) return nullptr;
   return makeOwner<Plane>(*left, normal);
 }
 

@@ -103,3 +103,15 @@ TEST(SupportJunctions, ARunGoesOnPastAShortSupportToABendThatItTouchesButForAHai
     EXPECT_NEAR(plan.evaluate(*intersectSurfWithCurveNearEnd(*cut, plan, 1)).x, 0.7, 1e-3) << hair;
   }
 }
+
+// One is as much deeper as the steps over it need.
+TEST(SupportJunctions, TwoSlopesAlongALegMeetBesideTheirJointThoughOneIsDeeper) {
+  const GLine lower({-4, 0, -3.4}, {}), upper({0, 0, 0.07}, {2.5, 0, 2.5});
+  const Owner<Surface> cut =
+      StairsSupportUtils::makeSupportJoinCut({&lower, 1, getSupportBounds(0, true, width, 0.8), true, true},
+                                             {&upper, 0, getSupportBounds(0, true, width, 1), true, true});
+  for (const double below : {0., 1.}) {
+    const GLine edge({-4, 0, -3.4 - below}, {0, 0, -below});
+    EXPECT_NEAR(edge.evaluate(*intersectSurfWithCurveNearEnd(*cut, edge, 1)).x, 0, 0.5) << below;
+  }
+}

@@ -97,7 +97,9 @@ Err StairsSupportJoinEndGStep::endAtNeighbour(StairsSupport& support, const Supp
     const Owner<Surface> farCut = far ? far->makeCut() : nullptr;
     if (!farCut || !endOn(*farCut, 1 - m_joinEnd) || !endOn(*cut, m_joinEnd)) return ErrCode::ok;
   }
-  trimHorizontally(support, joint);
+  // Up to a slanted mitre, which goes through the crossings of the edges, neither stands out.
+  const auto* mitre = as<Plane>(cut.get());
+  if (!mitre || std::abs(mitre->getNorm().z) < almostZero) trimHorizontally(support, joint);
   if (const Err err = giveWayToLevelSupport(support, joint)) return err;
   return missesLandingCarriage(joint.own, joint.other) ? goOnLevel(support, joint, *cut) : ErrCode::ok;
 }
