@@ -357,8 +357,8 @@ void drawConverted(Design& design, Dice& dice) {
   dice.oneOf({drawSpiral, drawLWinder, drawUWinder})(design, dice);
   Flight& flight = design.flights[0];
   flight.isConverted = true;
-  // The turns of a longer spiral would lie on each other.
-  if (flight.kind == Flight::Round) flight.radius = std::max(flight.radius, flight.length / twoPi * 1.01);
+  // The turns of a longer spiral would lie on each other. Its treads are as deep along their chords.
+  if (flight.kind == Flight::Round) flight.radius = std::max(flight.radius, flight.length / twoPi * 1.03);
 }
 
 void drawCurved(Design& design, Dice& dice) {

@@ -175,6 +175,20 @@ TEST_P(EveryShape, KeepsItsShapeAsASketch) {
   EXPECT_TRUE(storedForm(document) == stored);
 }
 
+TEST_F(ShapedRunsTest, ASpiralBecomesASketchUnlessItsInnerSideWouldClose) {
+  dropSupports();
+  StairsRun& run = addSpiral(4, 6);
+  const double innerRadius = 4 - run.getActualRunWidth() / 2;
+  for (const double gap : {0.004, 0.006}) {
+    const double angle = (twoPi - gap / innerRadius) / (run.getTopRiserIndex() - 1);
+    edit([&] { stairs->setActualTreadDepth(8 * std::sin(angle / 2)); });
+    const bool canConvert = gap > 0.005;
+    EXPECT_EQ(run.canConvertToSketchedRun(), canConvert);
+    edit([&] { EXPECT_EQ(run.convertToSketched(&document), canConvert ? ErrCode::ok : ErrCode::failed); });
+  }
+  EXPECT_EQ(findFaults(document), "");
+}
+
 TEST_P(EveryShape, TakesItsLandingAndTheRunBeyondAlong) {
   const StairsRun& upper = addRunAfter(run, 3, 3);
   edit([&] { EXPECT_EQ(StairsLanding::createAutomaticLanding(&document, run.getId(), upper.getId()).count(), 1); });

@@ -10,6 +10,7 @@
 #include "curves/CurveArrays.h"
 #include "frame/AtomKinds.h"
 #include "frame/Warn.h"
+#include "layout/SketchCurvesJoin.h"
 #include "layout/SketchedStairsCurveData.h"
 #include "stairs/component/StairsCurveData.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
@@ -186,11 +187,12 @@ StairsRun* StairsRun::createSketchedRun_(const FunctionId& operation, ADocument*
 
 // -- Conversion
 
-// The turns of a longer spiral would lie on each other in a sketch.
+// In a sketch the turns of a longer spiral would lie on each other, and a side that comes back to its start would close.
 bool StairsRun::canConvertToSketchedRun() const {
   if (!isSpiralRun()) return isCommonRun();
   const GCylindricalHelix* helix = getSpiralRunCell()->getBaseHelix();
-  return helix && helix->getEndParams().length() <= twoPi - almostZero;
+  const double innerRadius = getSpiralRunCell()->getBasePathRadius() - getActualRunWidth() / 2;
+  return helix && (twoPi - helix->getEndParams().length()) * innerRadius > sketchJoinTolerance;
 }
 
 Err StairsRun::convertToSketched_(ADocument* document) {
