@@ -369,6 +369,13 @@ bool coverEachOther(const SupportCurveEnd& self, const SupportCurveEnd& other) {
   return apart + left < self.body.maxX - drawingTolerance && apart + right > self.body.minX + drawingTolerance;
 }
 
+bool windsTooCloseFor(const SupportCurveEnd& self, const SupportCurveEnd& other) {
+  const auto* helix = as<GCylindricalHelix>(self.curve);
+  if (!helix || (self.end == 1 && other.is(CurveType::CylindricalHelix)) || !formCorner(self, other)) return false;
+  const XYZ inwards = helix->getBasePnt() - self.point(), away = other.planDirection() * (other.end ? -1 : 1);
+  return vecDot(inwards, away) > 0 && helix->getRadius() < self.body.width() + other.body.width();
+}
+
 Owner<Plane> makeSupportJoinTrimPlane(const SupportCurveEnd& self, const SupportCurveEnd& other) {
   const std::optional<double> angle = getSlopeAngle(self.curve), otherAngle = getSlopeAngle(other.curve);
   if (!angle || !otherAngle) return warnAnd("Unsupported case.", nullptr);

@@ -69,7 +69,7 @@ class StairsSupportJoinEndGStep : public StairsSupportGStep {
   Err joinTangentLineAndHelix(StairsSupport& support, const SupportJoint& joint);
   Err endAtNeighbour(StairsSupport& support, const SupportJoint& joint);
   void trimHorizontally(StairsSupport& support, const SupportJoint& joint) const;
-  Err giveWayToLevelSupport(StairsSupport& support, const SupportJoint& joint);
+  Err giveWayToNeighbours(StairsSupport& support, const SupportJoint& joint);
   Err goOnLevel(StairsSupport& support, const SupportJoint& joint, const Surface& cut);
   Err addStraightPiece(StairsSupport& support, Owner<GLine> line, const Surface& mitre);
 

@@ -100,7 +100,7 @@ Err StairsSupportJoinEndGStep::endAtNeighbour(StairsSupport& support, const Supp
   // Up to a slanted mitre, which goes through the crossings of the edges, neither stands out.
   const auto* mitre = as<Plane>(cut.get());
   if (!mitre || std::abs(mitre->getNorm().z) < almostZero) trimHorizontally(support, joint);
-  if (const Err err = giveWayToLevelSupport(support, joint)) return err;
+  if (const Err err = giveWayToNeighbours(support, joint)) return err;
   return missesLandingCarriage(joint.own, joint.other) ? goOnLevel(support, joint, *cut) : ErrCode::ok;
 }
 
@@ -110,15 +110,17 @@ void StairsSupportJoinEndGStep::trimHorizontally(StairsSupport& support, const S
 }
 
 // Where one flight is longer than the other, its support runs back beside that of the landing and then beside that of
-// the other flight. In a narrow well they have their room first.
-Err StairsSupportJoinEndGStep::giveWayToLevelSupport(StairsSupport& support, const SupportJoint& joint) {
-  if (getSlopeAngle(joint.own.curve).value_or(0) < almostZero || joint.other.isOnRun) return ErrCode::ok;
+// the other flight. In a narrow well they have their room first. So has what lies in the circle in which the support
+// winds.
+Err StairsSupportJoinEndGStep::giveWayToNeighbours(StairsSupport& support, const SupportJoint& joint) {
+  if (getSlopeAngle(joint.own.curve).value_or(0) < almostZero) return ErrCode::ok;
   Geometry& solid = *support.getGeometryForWrite();
   const std::vector<JoinedSupport> row = support.getStoredRow(m_joinEnd);
   for (const JoinedSupport& at : row) {
     const StairsSupport& other = *at.support;
     if (other.getIsShort() || !other.getStairsSupportType()) continue;  // without a type it goes in this round
-    if (!coverEachOther(joint.own, other.getPathEnd(at.end))) break;
+    const SupportCurveEnd beside = other.getPathEnd(at.end);
+    if (!windsTooCloseFor(joint.own, beside) && (joint.other.isOnRun || !coverEachOther(joint.own, beside))) break;
     Geometry body;
     body.setGeomGenerator(this);
     if (const Err err =

@@ -377,6 +377,23 @@ TEST(SupportsMeet, WhereAFlightWindsUpFromALevelLanding) {
   }
 }
 
+// The inner support comes back to the other flight before it has climbed over it.
+TEST(SupportsMeet, WhereAFlightWindsUpInANarrowCircle) {
+  for (const double innerRadius : {0.26, 0.35, 0.6}) {
+    SCOPED_TRACE(innerRadius);
+    expectMirrored({0, 1}, [&](SupportMeetings& stairs, int sense) {
+      stairs.setSupportWidth(0.25);
+      StairsRun &lower = stairs.addRun({}, {5, 0, 0}), *upper = nullptr;
+      stairs.edit([&] {
+        upper = StairsRun::createSpiralRun(&stairs.document, stairs.stairs->getId(),
+                                           {5 - innerRadius, sense * 1.5, lower.getTopElevation()}, innerRadius + 1.5,
+                                           0, 4, sense < 0, StairsRunLocationPathJustification::Center);
+      });
+      stairs.edit([&] { StairsLanding::createAutomaticLanding(&stairs.document, lower.getId(), upper->getId()); });
+    });
+  }
+}
+
 // Their supports are as long as if both flights lay on one circle.
 TEST(SupportsMeet, WhereTheSecondSpiralWasDrawnAHairBesideTheCircle) {
   const auto volumeWhenMovedBy = [](const XYZ& hair, double wider) {
