@@ -148,14 +148,23 @@ Owner<Plane> makeMitrePlane(const SupportCurveEnd& leader, const SupportCurveEnd
   return makeOwner<Plane>(*left, normal);
 }
 
-// Where the paths end. When a short support lies between them they end apart, and would cross further on.
+// Whether the line of the support goes through the point, as exactly as that is drawn.
+bool leadsThrough(const SupportCurveEnd& at, const XYZ& point) {
+  return at.is(CurveType::Line) && std::abs(vecCross2d(point - at.point(), at.planDirection())) <= drawingTolerance;
+}
+
+// Where the paths end. When a short support lies between them they end apart: one goes on to the end of the other that
+// lies in its line, or both to where they cross.
 Owner<Plane> makeBendPlane(const SupportCurveEnd& leader, const SupportCurveEnd& follower) {
   XYZ origin = leader.point();
   const double apart = vecLength2d(follower.point() - origin);
-  const auto crossing =
-      apart > drawingTolerance ? findDrawnCornerInPlan(*leader.curve, *follower.curve, origin) : std::nullopt;
-  if (crossing && vecLength2d(crossing->point - origin) <= apart + leader.body.width() + follower.body.width())
-    origin = crossing->point;
+  if (apart > drawingTolerance && leadsThrough(leader, follower.point()) && !runsBack(leader, follower)) {
+    origin = follower.point();
+  } else if (apart > drawingTolerance && !leadsThrough(follower, origin)) {
+    const auto crossing = findDrawnCornerInPlan(*leader.curve, *follower.curve, origin);
+    if (crossing && vecLength2d(crossing->point - origin) <= apart + leader.body.width() + follower.body.width())
+      origin = crossing->point;
+  }
   for (const SupportCurveEnd* at : {&leader, &follower})
     origin += at->planDirection() * lengthLackingUnderNextTreads(*at, origin);
   return makeOwner<Plane>(origin, leader.planDirection());

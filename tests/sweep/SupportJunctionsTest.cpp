@@ -97,10 +97,10 @@ TEST(SupportJunctions, AShortSupportGoesOnFromALongOneThoughItsEndsAreRounded) {
 TEST(SupportJunctions, ARunGoesOnPastAShortSupportToABendThatItTouchesButForAHair) {
   const GLine run({-3, 0, -2}, {}), plan({-3, 0, 0}, {});
   const ProfileBounds body = getSupportBounds(0, false, width, depth);
-  for (const double hair : {-3e-4, 0., 3e-4}) {
-    const Owner<GArc> bend = levelArc({0.7, 3 + hair, 0}, 3, -pi / 2, 0);
+  for (const double hair : {-3e-3, -3e-4, 0., 3e-4, 3e-3}) {
+    const Owner<GArc> bend = levelArc({0.7, 3 + hair, 0}, 3, -pi / 2 - hair, 0);
     const Owner<Surface> cut = StairsSupportUtils::makeSupportJoinCut({&run, 1, body, true}, {bend.get(), 0, body});
-    EXPECT_NEAR(plan.evaluate(*intersectSurfWithCurveNearEnd(*cut, plan, 1)).x, 0.7, 1e-3) << hair;
+    EXPECT_NEAR(plan.evaluate(*intersectSurfWithCurveNearEnd(*cut, plan, 1)).x, bend->getEnd(0).x, 1e-3) << hair;
   }
 }
 
