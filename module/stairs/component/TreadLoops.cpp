@@ -118,7 +118,7 @@ bool continues(const BoundaryOfTread& side, bool isLeft) {
   const GCurve* boundary = side.chain->getCurve(side.atBack.segId);
   if (!boundary || !side.extension || side.extension->isEmpty()) return false;
   const XYZ start = isLeft ? side.extension->last()->getEnd(1) : side.extension->first()->getEnd(0);
-  return vecDist(atHeight(boundary->evaluate(side.atBack.param), start.z), start) < vertexTolerance;
+  return vecDist(atHeight(boundary->evaluate(side.atBack.param), start.z), start) < drawingTolerance;
 }
 
 // Lets the boundaries end where the back riser ends once it has moved up the run.
