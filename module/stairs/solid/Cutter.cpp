@@ -175,7 +175,7 @@ struct ClimbingPiece {
     if (!before || before->isFlat() || before->isHelix() || (before->isWinder() && !before->isStepped())) return 0;
     return -blockOffsetsOf(record.component, 0).front;
   }
-  double blockEndOffset() const { return after && after->isHelix() ? 0 : blockOffsetsOf(record.component, 0).rear; }
+  double blockEndOffset() const { return blockOffsetsOf(record.component, 0).rear; }
   double planarEndOffset() const { return std::max(reachFromFlat(true).value_or(0), blockEndOffset()); }
   double helixStartDistance() const { return before ? std::max(-reachFromFlat(false).value_or(0), pieceOverlap) : 0; }
   double helixEndDistance() const {
@@ -189,26 +189,18 @@ struct ClimbingPiece {
 
 // -- Helices
 
-// The radii between which the slab of a helix record covers its treads and the ones next to them.
+// The radii between which the slab of a helix record covers its treads and the first one after them.
 Interval findHelixRadii(const ClimbingPiece& piece) {
-  const StairsRunInfo& info = piece.record.info();
-  const StairsRunAndLanding& run = piece.record.component;
-  double outer = info.m_bndBox.getMax().u;
-  const auto cover = [&](const Owner<CurveLoop>& outline) {
-    if (outline) outer = getMaxDistanceFromPointToCurveLoop(*outline, info.m_origin, outer);
-  };
-  const auto coverTreads = [&](const StairsRunAndLanding& of, int first, int last) {
-    const auto* landing = as<StairsLanding>(&of);
-    cover(landing ? landing->getBoundaryCurves() : makeOutlineBetweenRisers(of, first, last, 0, 0, nullptr));
-  };
-  const int numTreads = run.getNumberOfTreads();
-  coverTreads(run, std::max(info.m_firstRiser - 1, 0), std::min(info.m_lastRiser + 1, numTreads));
-  if (piece.before && info.m_firstRiser < 1) {
-    const int last = piece.before->component.getNumberOfTreads();
-    coverTreads(piece.before->component, last - 1, last);
+  const auto [inner, widest] =
+      std::pair(piece.record.info().m_bndBox.getMin().u, piece.record.info().m_bndBox.getMax().u);
+  double outer = widest;
+  if (piece.after) {
+    const StairsRunAndLanding& after = piece.after->component;
+    const auto* landing = as<StairsLanding>(&after);
+    const Owner<CurveLoop> tread =
+        landing ? landing->getBoundaryCurves()->copy() : makeOutlineBetweenRisers(after, 0, 1, 0, 0, nullptr);
+    if (tread) outer = getMaxDistanceFromPointToCurveLoop(*tread, piece.record.info().m_origin, outer);
   }
-  if (piece.after && info.m_lastRiser >= numTreads) coverTreads(piece.after->component, 0, 1);
-  const double inner = info.m_bndBox.getMin().u;
   return {std::max(inner - leastHelixRadius, std::min(inner / 2, leastHelixRadius)), outer + leastHelixRadius};
 }
 
@@ -258,7 +250,7 @@ std::optional<HelixSlab> findHelixSlab(const ClimbingPiece& piece) {
     const auto& base = static_cast<const GCylindricalHelix&>(*run.getCommonRunCell()->getBasePath()[0]);
     drop = underside.drop(std::abs(slab->rise) / base.getRadius());
   } else {
-    double atMin = piece.helixStartDistance() / meanRadius + (piece.before ? 0 : helixOvershoot);
+    double atMin = piece.helixStartDistance() / meanRadius;
     double atMax = piece.helixEndDistance() / meanRadius;
     // Beside a post the last block goes far round it.
     if (!piece.after)
@@ -291,15 +283,8 @@ std::optional<double> computeRunInfoCutElevation(const PlacedRecord& record) {
     const double start = record.isSpiralRun() ? slab->centre.z : info.m_origin.z;
     return start + std::abs(slab->rise) * slab->angles.length() + slab->heights.start;
   }
-  if (record.run()->isSketchedRun()) return info.m_cutElev;
-  const IntStairInfo::RiserSet& risers = record.component.getOrderedStairs();
-  if (risers.count() < 2) return warnAnd("Less than 2 risers provided.", std::nullopt);
-  const Owner<GLine> lastRiser = StairsRailingGRepConstructionUtils::makeRiserChordLine(record.component.getDocAccess(),
-                                                                                        &*std::prev(risers.end()));
-  const XYZ start = piece.underPoint();
-  const double length = lastRiser ? pntLineDist(atHeight(start, lastRiser->getEnd(0).z), *lastRiser) : 0;
-  if (length < almostZero) return {};
-  return start.z + (piece.planarEndOffset() + length) * info.m_slope;
+  return info.m_origin.z + record.rise() - record.underside().drop(info.m_slope) +
+         piece.planarEndOffset() * info.m_slope;
 }
 
 // -- The pieces
@@ -359,7 +344,7 @@ class CutterBuilder {
 
   // Lest it hang below the end of the piece before.
   void cutWhereSteeper(const ClimbingPiece& climbing, const CutterPieceStyle& style, Geometry& piece) const {
-    if (!climbing.before || (climbing.before->isFlat() && climbing.record.isPlanar())) return;
+    if (!climbing.before) return;
     const StairsRunInfo &own = climbing.record.info(), &before = climbing.before->info();
     if (own.m_runType == before.m_runType && own.m_slope <= before.m_slope + almostZero) return;
     if (const std::optional<double> elevation = computeRunInfoCutElevation(*climbing.before))
@@ -388,15 +373,6 @@ class CutterBuilder {
     return outline;
   }
 
-  // By which a flat piece reaches under the record after it: as far as its own block, or to the end of the step that
-  // goes on below it.
-  double flatEndOffset(const PlacedRecord& after, double joinOffset) const {
-    if (after.isFlat() || (after.isWinder() && !after.isStepped())) return 0;
-    if (m_standsAlone) return joinOffset;
-    if (after.isStepped()) return structuralDepthOf(after.component) + joinOffset;
-    return after.isHelix() ? 0 : joinOffset;
-  }
-
   // Takes away what lies below the underside of a record that goes up from the slab. Where that fails, the slab is
   // thicker than it need be.
   void chamferBelow(const PlacedRecord& above, double bottom, double blockEnd, Geometry& slab) {
@@ -418,16 +394,6 @@ class CutterBuilder {
       warn("A landing is not cut off below the run above it.");
   }
 
-  // Where a landing goes on below the steps of a spiral, it bends with them.
-  bool addStepBelow(const PlacedRecord& above, double length, double bottom, double height,
-                    const CutterPieceStyle& style, Geometry& slab) {
-    const int first = above.info().m_firstRiser;
-    Owner<CurveLoop> outline = makeOutlineBetweenRisers(above.component, first, first, 0, length, &m_build.generator);
-    if (outline) m_sides.join(*outline);
-    Owner<Geometry> step = outline ? makeFlatCutterPiece(*outline, bottom, height, style) : nullptr;
-    return step && booleanSolidsAbsorbSecondOperand(slab, *step, BooleanKind::Union) == ErrCode::ok;
-  }
-
   // A slab under the whole record.
   Owner<Geometry> makeFlatPiece(const PlacedRecord& record) {
     const StairsRunAndLanding& component = record.component;
@@ -435,32 +401,22 @@ class CutterBuilder {
     const double bottom = getFlatRunInfoBottomElevation(record);
     CutterPieceStyle style = styleOf(record);
 
-    crs::Map<ElementId, double> joinOffsets, offsets;
-    const double ofRun = landing ? 0 : blockOffsetsOf(component, 0).rear;
-    if (landing) {
-      StairsRunAndLandingUtils::computeTreadOrFillerOffset(component.getDocAccess(), component.getId(), joinOffsets,
-                                                           false, false);
-      for (const auto& [run, offset] : joinOffsets) offsets[run] = 0;
-    }
+    // As far as its own block, and to the end of a step that goes on below it.
+    crs::Map<ElementId, double> offsets;
+    double endOffset = landing ? 0 : blockOffsetsOf(component, 0).rear;
+    if (landing)
+      StairsRunAndLandingUtils::computeTreadOrFillerOffset(component.getDocAccess(), component.getId(), offsets, false,
+                                                           false);
     const std::vector<PlacedRecord> after = record.beside(true);
-    double endOffset = ofRun;
-    std::vector<std::pair<PlacedRecord, double>> bent;
-    for (const PlacedRecord& other : after) {
-      const ElementId id = other.component.getId();
-      endOffset = flatEndOffset(other, landing ? joinOffsets[id] : ofRun);
-      if (landing && other.isStepped() && other.isHelix())
-        bent.emplace_back(other, endOffset);
-      else
-        offsets[id] = endOffset;
-    }
+    for (const PlacedRecord& other : after)
+      if (other.isStepped())
+        (landing ? offsets[other.component.getId()] : endOffset) += structuralDepthOf(other.component);
     // The boxes of a stepped run are numbered by their treads.
     for (const PlacedRecord& other : record.beside(false))
-      if (other.isStepped() && !other.isFlat() && !m_standsAlone)
-        style.index = component.getStartTreadNumber() + record.info().m_firstRiser;
+      if (other.isStepped()) style.index = component.getStartTreadNumber() + record.info().m_firstRiser;
 
     Owner<CurveLoop> outline;
-    double height = 3 * std::max({riserHeightOf(component), landing ? landing->getThickness() : 0,
-                                  landing ? structuralDepthOf(component) : 0});
+    const double height = record.info().m_origin.z - bottom + 3 * riserHeightOf(component);
     if (landing) {
       const StairsGapTagHelper gapTags(m_build.generator);
       const int curveType =
@@ -469,20 +425,16 @@ class CutterBuilder {
                                                        curveType, offsets, &gapTags);
       if (outline) m_sides.join(*outline);
     } else {
-      height = std::max(height, record.info().m_origin.z - bottom + riserHeightOf(component));
-      outline = makeOutline(component, record.info(), 0, endOffset, &component == &m_owner && record.isLast());
+      outline = makeOutline(component, record.info(), 0, endOffset);
     }
     Owner<Geometry> slab = outline ? makeFlatCutterPiece(*outline, bottom, height, style) : nullptr;
-    for (const auto& [above, length] : bent)
-      if (slab && !addStepBelow(above, length, bottom, height, style, *slab)) return nullptr;
     if (slab && !m_standsAlone)
       for (const PlacedRecord& other : after)
         if (other.isPlanar()) chamferBelow(other, bottom, offsets[other.component.getId()], *slab);
     return slab;
   }
 
-  // The space above the plane underside, but from a flat record before it only above the higher of the two undersides,
-  // and towards one after it above the lower.
+  // The space above the plane underside, and towards a flat record after it above the lower of the two undersides.
   Owner<Geometry> makePlanarPiece(const ClimbingPiece& piece, const CutterPieceStyle& style) {
     const StairsRunInfo& info = piece.record.info();
     const StairsRunAndLanding& run = piece.record.component;
@@ -493,16 +445,10 @@ class CutterBuilder {
     const Owner<CurveLoop> outline = makeOutline(run, info, piece.planarStartOffset(), endOffset, endsWithBlocks);
     if (!outline) return nullptr;
     const XYZ under = piece.underPoint();
-    Owner<Geometry> solid = makePlanarCutterPiece(
-        *outline, under, info.m_norm, std::max(6 * riserHeight, info.m_origin.z - under.z + riserHeight), style);
+    Owner<Geometry> solid =
+        makePlanarCutterPiece(*outline, under, info.m_norm, info.m_origin.z - under.z + 2 * riserHeight, style);
     if (!solid) return nullptr;
 
-    if (piece.reachFromFlat(false).value_or(0) > shortCurveTolerance) {
-      const CutterPieceStyle ofFlat = styleOf(*piece.before);
-      if (cutGeometryByHorizontalPlane(*solid, getFlatRunInfoBottomElevation(*piece.before), ofFlat.material,
-                                       {ofFlat.lowerKind, ofFlat.index}))
-        return nullptr;
-    }
     if (piece.reachFromFlat(true).value_or(endOffset) < endOffset - shortCurveTolerance) {
       const double bottom = getFlatRunInfoBottomElevation(*piece.after);
       const double top = run.getHeightAtRiserNew(info.m_lastRiser);
@@ -660,19 +606,14 @@ Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Ow
   const int numTreads = getNumberOfTreads();
   const int end = run->isWinderRun() || run->isSpiralRun() ? numTreads : record.m_lastRiser;
   const int firstTread = getStartTreadNumber();
-  const int numTreadsBack = static_cast<int>(std::min<double>(depth / getStairs()->getActualTreadDepth(), numTreads));
-  constexpr double beforeSteps = 1. / 48;
   OwnerArr<Geometry> boxes;
   for (int r = record.m_firstRiser; r < end; ++r) {
-    // Each begins within the one below it, and no wall of theirs falls on one of the steps, which would be hard to cut.
-    const double startOffset = r > 0 ? beforeSteps : 0;
-    Owner<CurveLoop> outline = makeOutlineBetweenRisers(*this, r, r + 1, startOffset,
-                                                        blockOffsetsOf(*this, r).rear + depth, &build.generator, true);
+    Owner<CurveLoop> outline =
+        makeOutlineBetweenRisers(*this, r, r + 1, 0, blockOffsetsOf(*this, r).rear + depth, &build.generator, true);
     if (outline) sides.join(*outline);
     const double bottom = getHeightAtRiserNew(r) - getTreadOrLandingThickness(r) - depth;
     // The next tread may be that of another record, or of the component above.
-    const int highest =
-        outline ? findHighestTreadAbove(*outline, getCompatibleCrvInfo(), r + 1 + numTreadsBack, numTreads + 1) : r;
+    const int highest = outline ? findHighestTreadAbove(*outline, getCompatibleCrvInfo(), r + 1, numTreads + 1) : r;
     const double top = getHeightAtRiserNew(highest) + run->getActualRiserHeight() / 2;
     boxes.append(
         outline ? makeFlatCutterPiece(*outline, bottom, top - bottom, {build, firstTread + r, getFillerMaterialId()})
