@@ -137,8 +137,10 @@ struct PlacedRecord {
     result.maxHelixSlope = StairsRailingGRepConstructionUtils::getMaxEnvelopeRatio(component.getStairsRunInfos(), 9);
     return result;
   }
-  double rise() const {
-    return component.getHeightAtRiserNew(info().m_lastRiser) - component.getHeightAtRiserNew(info().m_firstRiser);
+  double nosingHeight(bool atEnd) const {
+    const double first = component.getHeightAtRiserNew(info().m_firstRiser);
+    return (isHelix() ? first : info().m_origin.z) +
+           (atEnd ? component.getHeightAtRiserNew(info().m_lastRiser) - first : 0);
   }
 };
 
@@ -150,9 +152,7 @@ double getFlatRunInfoBottomElevation(const PlacedRecord& flat) {
 
 // Along the record from its start or its end, to where its underside reaches the elevation.
 double getUndersideReachDistance(const PlacedRecord& record, bool fromEnd, double elevation) {
-  const StairsRunInfo& info = record.info();
-  const double start = record.isHelix() ? record.component.getHeightAtRiserNew(info.m_firstRiser) : info.m_origin.z;
-  return record.underside().reachDistance(info, start + (fromEnd ? record.rise() : 0), elevation);
+  return record.underside().reachDistance(record.info(), record.nosingHeight(fromEnd), elevation);
 }
 
 // Of a helix and its neighbours, which would part by a hair where the points of a drawing are rounded.
@@ -271,20 +271,14 @@ std::optional<HelixSlab> findHelixSlab(const ClimbingPiece& piece) {
 // -- Where one piece ends and a steeper one starts
 
 // The elevation of the underside at the upper end of the record's piece. It is computed each time and not stored, so
-// that it cannot rest on the order of earlier builds. None for a record without length.
-std::optional<double> computeRunInfoCutElevation(const PlacedRecord& record) {
+// that it cannot rest on the order of earlier builds.
+double computeRunInfoCutElevation(const PlacedRecord& record) {
   const StairsRunInfo& info = record.info();
   if (record.isFlat()) return getFlatRunInfoBottomElevation(record);
   if (record.isStepped() || record.isWinder()) return info.m_cutElev;
   const ClimbingPiece piece(record);
-  if (record.isHelix()) {
-    const std::optional<HelixSlab> slab = findHelixSlab(piece);
-    if (!slab) return {};
-    const double start = record.isSpiralRun() ? slab->centre.z : info.m_origin.z;
-    return start + std::abs(slab->rise) * slab->angles.length() + slab->heights.start;
-  }
-  return info.m_origin.z + record.rise() - record.underside().drop(info.m_slope) +
-         piece.planarEndOffset() * info.m_slope;
+  const double beyond = record.isHelix() ? piece.helixEndDistance() : piece.planarEndOffset();
+  return record.underside().elevation(info, record.nosingHeight(true), beyond);
 }
 
 // -- The pieces
@@ -347,8 +341,8 @@ class CutterBuilder {
     if (!climbing.before) return;
     const StairsRunInfo &own = climbing.record.info(), &before = climbing.before->info();
     if (own.m_runType == before.m_runType && own.m_slope <= before.m_slope + almostZero) return;
-    if (const std::optional<double> elevation = computeRunInfoCutElevation(*climbing.before))
-      cutGeometryByHorizontalPlane(piece, *elevation, style.material, {StairsFaceKind::fillerBottom, style.index, 1});
+    cutGeometryByHorizontalPlane(piece, computeRunInfoCutElevation(*climbing.before), style.material,
+                                 {StairsFaceKind::fillerBottom, style.index, 1});
   }
 
   CutterPieceStyle styleOf(const PlacedRecord& record) const {

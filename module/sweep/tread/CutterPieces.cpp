@@ -13,11 +13,16 @@ double Underside::drop(double slope) const {
 
 double Underside::helixDrop(double slope) const { return drop(maxHelixSlope > almostZero ? maxHelixSlope : slope); }
 
-double Underside::reachDistance(const StairsRunInfo& run, double nosingHeight, double elevation) const {
+double Underside::elevation(const StairsRunInfo& run, double nosingHeight, double distance) const {
+  const bool isHelix = run.m_runType == StairsRunInfoType::Spiral;
+  const double slope = isHelix ? getMeanHelixSlope(run) : run.m_slope;
+  return nosingHeight - (isHelix ? helixDrop(slope) : drop(slope)) + distance * slope;
+}
+
+double Underside::reachDistance(const StairsRunInfo& run, double nosingHeight, double wanted) const {
   if (run.m_runType == StairsRunInfoType::Flat || std::abs(run.m_slope) <= almostZero) return 0;
-  if (run.m_runType == StairsRunInfoType::Straight) return (elevation - nosingHeight + drop(run.m_slope)) / run.m_slope;
-  const double slope = getMeanHelixSlope(run);
-  return (elevation - nosingHeight + helixDrop(slope)) / slope;
+  const double start = elevation(run, nosingHeight, 0);
+  return (wanted - start) / (elevation(run, nosingHeight, 1) - start);
 }
 
 double getMeanHelixSlope(const StairsRunInfo& run) {

@@ -15,6 +15,8 @@ struct Underside {
 
   double drop(double slope) const;  // upright
   double helixDrop(double slope) const;
+  // So far along the run from a place where the nosings have that height.
+  double elevation(const StairsRunInfo& run, double nosingHeight, double distance) const;
   // How far along the run from a place where the nosings have that height the underside reaches the elevation. 0 for a
   // run that does not climb.
   double reachDistance(const StairsRunInfo& run, double nosingHeight, double elevation) const;
