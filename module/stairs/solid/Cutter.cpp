@@ -189,41 +189,7 @@ struct ClimbingPiece {
 
 // -- Helices
 
-// The radii between which the slab of a helix record covers its treads and the first one after them.
-Interval findHelixRadii(const ClimbingPiece& piece) {
-  const auto [inner, widest] =
-      std::pair(piece.record.info().m_bndBox.getMin().u, piece.record.info().m_bndBox.getMax().u);
-  double outer = widest;
-  if (piece.after) {
-    const StairsRunAndLanding& after = piece.after->component;
-    const auto* landing = as<StairsLanding>(&after);
-    const Owner<CurveLoop> tread =
-        landing ? landing->getBoundaryCurves()->copy() : makeOutlineBetweenRisers(after, 0, 1, 0, 0, nullptr);
-    if (tread) outer = getMaxDistanceFromPointToCurveLoop(*tread, piece.record.info().m_origin, outer);
-  }
-  return {std::max(inner - leastHelixRadius, std::min(inner / 2, leastHelixRadius)), outer + leastHelixRadius};
-}
-
 constexpr double helixOvershoot = 0.006981317007977311;  // radians, lest its end coincide with that of the filler
-
-// Along the base helix of a spiral run, over the nosings; angles count from the first riser. None without that helix.
-std::optional<HelixSlab> makeCutterHelix(const StairsRun& run, double startDistance, double endDistance, bool hasNext) {
-  const StairsCommonRunCell* cell = run.getCommonRunCell();
-  const auto* base =
-      cell && !cell->getBasePath().empty() ? as<GCylindricalHelix>(cell->getBasePath()[0].get()) : nullptr;
-  const double turn = base ? base->getEndParams().length() : 0;
-  if (turn <= almostZero) return {};
-  const double bottom = run.getHeightAtRiserNew(0), top = run.getHeightAtRiserNew(run.getNumberOfTreads());
-  const double innerRadius = std::max(base->getRadius() - run.getActualRunWidth() / 2, leastHelixRadius);
-  const double from = -startDistance / innerRadius,
-               to = turn + endDistance / innerRadius + (hasNext ? 0 : helixOvershoot);
-  const XYZ outwards = atHeight(base->getEnd(0) - base->getBasePnt(), 0);
-  const bool isClockwise = vecCross2d(outwards, base->unitTangent(0, true)) < 0;
-  return HelixSlab{.centre = atHeight(base->getBasePnt(), bottom),
-                   .xDirection = asUnitOrZero(outwards),
-                   .angles = isClockwise ? Interval{-to, -from} : Interval{from, to},
-                   .rise = (isClockwise ? -1 : 1) * (top - bottom) / turn};
-}
 
 // A step of the body begins behind its riser line, and beside a thin post that is far round it: the treads there lie
 // lower than the helix says, and so must the slab.
@@ -236,35 +202,28 @@ void addCollar(const StairsRun& run, const Underside& underside, double innerRad
   slab.collarHeights = {slab.heights.start - lagAt(innerRadius), slab.heights.end - lagAt(slab.collarRadius)};
 }
 
-std::optional<HelixSlab> findHelixSlab(const ClimbingPiece& piece) {
+HelixSlab findHelixSlab(const ClimbingPiece& piece) {
   const StairsRunInfo& info = piece.record.info();
-  const Interval radii = findHelixRadii(piece);
-  const double meanRadius = (radii.start + radii.end) / 2;
   const Underside underside = piece.record.underside();
-  std::optional<HelixSlab> slab;
-  double drop = 0;
-  if (piece.record.isSpiralRun()) {
-    const StairsRun& run = *piece.record.run();
-    slab = makeCutterHelix(run, piece.helixStartDistance(), piece.helixEndDistance(), piece.after.has_value());
-    if (!slab) return {};
-    const auto& base = static_cast<const GCylindricalHelix&>(*run.getCommonRunCell()->getBasePath()[0]);
-    drop = underside.drop(std::abs(slab->rise) / base.getRadius());
-  } else {
-    double atMin = piece.helixStartDistance() / meanRadius;
-    double atMax = piece.helixEndDistance() / meanRadius;
-    // Beside a post the last block goes far round it.
-    if (!piece.after)
-      atMax =
-          helixOvershoot + std::max(atMax, std::asin(std::min(piece.blockEndOffset() / info.m_bndBox.getMin().u, 1.)));
-    if (info.m_flipped) std::swap(atMin, atMax);
-    slab = HelixSlab{.centre = atHeight(info.m_origin, info.m_zeroHeight),
-                     .angles = {info.m_bndBox.getMin().v - atMin, info.m_bndBox.getMax().v + atMax},
-                     .rise = info.m_flipped ? -info.m_slope : info.m_slope};
-    drop = underside.helixDrop(info.m_slope / meanRadius);
-  }
-  slab->radii = radii;
-  slab->heights = {-drop, underside.riserHeight / 2};
-  addCollar(*piece.record.run(), underside, info.m_bndBox.getMin().u, *slab);
+  const double inner = info.m_bndBox.getMin().u;
+  double outer = info.m_bndBox.getMax().u;
+  // It goes on below all of a landing behind it.
+  if (const auto* landing = piece.after ? as<StairsLanding>(&piece.after->component) : nullptr)
+    outer = getMaxDistanceFromPointToCurveLoop(*landing->getBoundaryCurves(), info.m_origin, outer);
+  // Beside a post a block goes far round it.
+  const auto angleOf = [&](double distance) {
+    return std::asin(std::min(distance / std::max(inner, leastHelixRadius), 1.));
+  };
+  double atMin = angleOf(piece.helixStartDistance());
+  double atMax = angleOf(piece.helixEndDistance()) + (piece.after ? 0 : helixOvershoot);
+  if (info.m_flipped) std::swap(atMin, atMax);
+  HelixSlab slab{
+      .centre = atHeight(info.m_origin, info.m_zeroHeight),
+      .radii = {std::max(inner - leastHelixRadius, std::min(inner / 2, leastHelixRadius)), outer + leastHelixRadius},
+      .angles = {info.m_bndBox.getMin().v - atMin, info.m_bndBox.getMax().v + atMax},
+      .heights = {underside.elevation(info, 0, 0), underside.riserHeight / 2},
+      .rise = info.m_flipped ? -info.m_slope : info.m_slope};
+  addCollar(*piece.record.run(), underside, inner, slab);
   return slab;
 }
 
@@ -482,9 +441,9 @@ class CutterBuilder {
   }
 
   Owner<Geometry> makeHelixPiece(const ClimbingPiece& piece, const CutterPieceStyle& style) const {
-    std::optional<HelixSlab> slab = findHelixSlab(piece);
-    if (slab && piece.record.isSpiralRun() && &piece.record.component != &m_owner) keepEndAtOwner(piece, *slab);
-    Owner<Geometry> solid = slab ? makeHelixCutterPiece(*slab, style) : nullptr;
+    HelixSlab slab = findHelixSlab(piece);
+    if (piece.record.isSpiralRun() && &piece.record.component != &m_owner) keepEndAtOwner(piece, slab);
+    Owner<Geometry> solid = makeHelixCutterPiece(slab, style);
     if (solid && !piece.record.isSpiralRun())
       showIntermediateSolid(DebugModes::Stairs_DebugDraw_HelixSolid, *solid, "CutterGeom",
                             "CutterGeom HelixSolid for run: %I64d with tag: %d", piece.record.component.getId(),
