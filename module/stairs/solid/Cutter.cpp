@@ -19,7 +19,6 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/landing/StairsLanding.h"
-#include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunType.h"
 #include "stairs/solid/Neighbours.h"
@@ -27,8 +26,8 @@
 #include "stairs/solid/SpiralSteps.h"
 #include "sweep/tread/CutterPieces.h"
 
-// Each run record has a piece of its own, the space above its underside. It reaches as far as that underside meets the
-// one of the next piece.
+// How deep does the body reach under a point? Each run record has an underside, and the space above it is the record's
+// piece of the cutter. A piece covers the blocks of its record, and goes on to where its underside meets the next one.
 //
 // It would be simpler to end the pieces at the riser lines. But the underside of a flight meets that of a landing in
 // front of its first riser or behind it, by its slope and both depths, and the body would have a step or a gap there.
@@ -43,31 +42,29 @@ double structuralDepthOf(const StairsRunAndLanding& component) {
 
 double riserHeightOf(const StairsRunAndLanding& component) { return component.getStairs()->getActualRiserHeight(); }
 
-// Of the tread outlines at the first riser, as the blocks of the filler have them.
-struct BlockOffsets {
-  double front = 0, rear = 0;
-};
-BlockOffsets blockOffsetsOf(const StairsRunAndLanding& run, int tread) {
+// How far the block under a tread goes on behind its riser line.
+double blockEndOffsetOf(const StairsRunAndLanding& run, int tread = 0) {
   const double slant = run.computeRiserSlant(run.getNosingProfileLoop().get(), 0).value_or(RiserSlant()).tan;
-  BlockOffsets offsets;
-  StairsRunAndLandingUtils::computeFrontAndRearOffset(&run, slant, tread, false, &offsets.front, &offsets.rear, nullptr,
-                                                      false);
-  return offsets;
+  double front = 0, rear = 0;
+  StairsRunAndLandingUtils::computeFrontAndRearOffset(&run, slant, tread, false, &front, &rear, nullptr, false);
+  return rear;
 }
 
 // From one riser line of a run to a later one; positive offsets lengthen it. With `followsNeighbour` the sides go on
 // along the component above.
 Owner<CurveLoop> makeOutlineBetweenRisers(const StairsRunAndLanding& run, int first, int last, double startOffset,
-                                          double endOffset, GeomGenerator* generator, bool followsNeighbour = false) {
+                                          double endOffset, GeomGenerator& generator, SharedSides& sides,
+                                          bool followsNeighbour = false) {
   const StairsRunLayoutInfo& layout = run.getCompatibleCrvInfo();
-  std::optional<StairsGapTagHelper> gapTags;
-  if (generator) gapTags.emplace(*generator);
+  const StairsGapTagHelper gapTags(generator);
   auto outline = makeOwner<CurveLoop>();
-  const Err err = StairsRailingGRepConstructionUtils::makeComponentTreadLoopFromLayout(
-      generator, CurveHistType::cutterOutline, outline.get(), layout, layout.getRiserItorAtIdx(first),
-      layout.getRiserItorAtIdx(last), startOffset, endOffset, gapTags ? &*gapTags : nullptr,
-      followsNeighbour ? &run : nullptr, 0, 0, true);
-  return err ? nullptr : std::move(outline);
+  if (StairsRailingGRepConstructionUtils::makeComponentTreadLoopFromLayout(
+          &generator, CurveHistType::cutterOutline, outline.get(), layout, layout.getRiserItorAtIdx(first),
+          layout.getRiserItorAtIdx(last), startOffset, endOffset, &gapTags, followsNeighbour ? &run : nullptr, 0, 0,
+          true) != ErrCode::ok)
+    return nullptr;
+  sides.join(*outline);
+  return outline;
 }
 
 // Whether the underside of a drawn flight is more than planes or one helix.
@@ -137,10 +134,10 @@ struct PlacedRecord {
     result.maxHelixSlope = StairsRailingGRepConstructionUtils::getMaxEnvelopeRatio(component.getStairsRunInfos(), 9);
     return result;
   }
+  XYZ underPoint() const { return atHeight(info().m_origin, underside().elevation(info(), info().m_origin.z, 0)); }
   double nosingHeight(bool atEnd) const {
     const double first = component.getHeightAtRiserNew(info().m_firstRiser);
-    return (isHelix() ? first : info().m_origin.z) +
-           (atEnd ? component.getHeightAtRiserNew(info().m_lastRiser) - first : 0);
+    return info().m_origin.z + (atEnd ? component.getHeightAtRiserNew(info().m_lastRiser) - first : 0);
   }
 };
 
@@ -169,19 +166,13 @@ struct ClimbingPiece {
     if (!flat || !flat->isFlat()) return {};
     return getUndersideReachDistance(record, atEnd, getFlatRunInfoBottomElevation(*flat));
   }
-  // By which the pieces are longer than their records. No piece ends before its record does.
-  double planarStartOffset() const {
-    // The pieces of helices and smooth winders end at their last riser line, short of their blocks.
-    if (!before || before->isFlat() || before->isHelix() || (before->isWinder() && !before->isStepped())) return 0;
-    return -blockOffsetsOf(record.component, 0).front;
-  }
-  double blockEndOffset() const { return blockOffsetsOf(record.component, 0).rear; }
+  // By which the pieces are longer than their records.
+  double blockEndOffset() const { return blockEndOffsetOf(record.component); }
   double planarEndOffset() const { return std::max(reachFromFlat(true).value_or(0), blockEndOffset()); }
   double helixStartDistance() const { return before ? std::max(-reachFromFlat(false).value_or(0), pieceOverlap) : 0; }
   double helixEndDistance() const {
     return after ? std::max(reachFromFlat(true).value_or(0), pieceOverlap) : blockEndOffset();
   }
-  XYZ underPoint() const { return record.info().m_origin - zAxis * record.underside().drop(record.info().m_slope); }
 
   const PlacedRecord record;
   const std::optional<PlacedRecord> before, after;
@@ -194,7 +185,7 @@ constexpr double helixOvershoot = 0.006981317007977311;  // radians, lest its en
 // A step of the body begins behind its riser line, and beside a thin post that is far round it: the treads there lie
 // lower than the helix says, and so must the slab.
 void addCollar(const StairsRun& run, const Underside& underside, double innerRadius, HelixSlab& slab) {
-  const double offset = blockOffsetsOf(run, 0).rear, rise = std::abs(slab.rise);
+  const double offset = blockEndOffsetOf(run), rise = std::abs(slab.rise);
   const double waist = -slab.heights.start - underside.riserHeight - underside.treadThickness;
   const auto lagAt = [&](double radius) { return rise * std::asin(std::min(offset / radius, 1.)); };
   if (lagAt(innerRadius) <= waist) return;
@@ -232,12 +223,10 @@ HelixSlab findHelixSlab(const ClimbingPiece& piece) {
 // The elevation of the underside at the upper end of the record's piece. It is computed each time and not stored, so
 // that it cannot rest on the order of earlier builds.
 double computeRunInfoCutElevation(const PlacedRecord& record) {
-  const StairsRunInfo& info = record.info();
   if (record.isFlat()) return getFlatRunInfoBottomElevation(record);
-  if (record.isStepped() || record.isWinder()) return info.m_cutElev;
   const ClimbingPiece piece(record);
   const double beyond = record.isHelix() ? piece.helixEndDistance() : piece.planarEndOffset();
-  return record.underside().elevation(info, record.nosingHeight(true), beyond);
+  return record.underside().elevation(record.info(), record.nosingHeight(true), beyond);
 }
 
 // -- The pieces
@@ -318,12 +307,9 @@ class CutterBuilder {
     return landing && landing->getStairsId() != m_owner.getStairsId() && landing->isLevelLanding();
   }
 
-  Owner<CurveLoop> makeOutline(const StairsRunAndLanding& run, const StairsRunInfo& record, double startOffset,
-                               double endOffset, bool followsNeighbour = false) {
-    Owner<CurveLoop> outline = makeOutlineBetweenRisers(run, record.m_firstRiser, record.m_lastRiser, startOffset,
-                                                        endOffset, &m_build.generator, followsNeighbour);
-    if (outline) m_sides.join(*outline);
-    return outline;
+  Owner<CurveLoop> makeOutline(const PlacedRecord& record, double endOffset, bool followsNeighbour = false) {
+    return makeOutlineBetweenRisers(record.component, record.info().m_firstRiser, record.info().m_lastRiser, 0,
+                                    endOffset, m_build.generator, m_sides, followsNeighbour);
   }
 
   // Takes away what lies below the underside of a record that goes up from the slab. Where that fails, the slab is
@@ -331,18 +317,16 @@ class CutterBuilder {
   void chamferBelow(const PlacedRecord& above, double bottom, double blockEnd, Geometry& slab) {
     const double reach = getUndersideReachDistance(above, false, bottom);
     if (reach > blockEnd - shortCurveTolerance) return;
-    const ClimbingPiece climbing(above);
     const StairsRunInfo& info = above.info();
-    const double riserHeight = riserHeightOf(above.component);
-    Owner<CurveLoop> outline = makeOutlineBetweenRisers(above.component, info.m_firstRiser, info.m_firstRiser + 1,
-                                                        std::max(-reach, 0.) + riserHeight, 0, &m_build.generator);
+    const double riserHeight = riserHeightOf(above.component), lowest = std::max(-reach, 0.) + riserHeight;
+    const Owner<CurveLoop> outline = makeOutlineBetweenRisers(above.component, info.m_firstRiser, info.m_firstRiser + 1,
+                                                              lowest, 0, m_build.generator, m_sides);
     if (!outline) return warn("A landing is not cut off below the run above it.");
-    m_sides.join(*outline);
     CutterPieceStyle style = styleOf(above);
     std::swap(style.lowerKind, style.upperKind);
-    const double depth = 2 * riserHeight + std::max(-reach, 0.) * info.m_slope + riserHeight * info.m_slope;
+    const double depth = 2 * riserHeight + lowest * info.m_slope;
     Owner<Geometry> wedge =
-        makePlanarCutterPiece(*outline, climbing.underPoint() - zAxis * depth, info.m_norm, depth, style);
+        makePlanarCutterPiece(*outline, above.underPoint() - zAxis * depth, info.m_norm, depth, style);
     if (!wedge || booleanSolidsAbsorbSecondOperand(slab, *wedge, BooleanKind::Difference))
       warn("A landing is not cut off below the run above it.");
   }
@@ -356,7 +340,7 @@ class CutterBuilder {
 
     // As far as its own block, and to the end of a step that goes on below it.
     crs::Map<ElementId, double> offsets;
-    double endOffset = landing ? 0 : blockOffsetsOf(component, 0).rear;
+    double endOffset = landing ? 0 : blockEndOffsetOf(component);
     if (landing)
       StairsRunAndLandingUtils::computeTreadOrFillerOffset(component.getDocAccess(), component.getId(), offsets, false,
                                                            false);
@@ -378,7 +362,7 @@ class CutterBuilder {
                                                        curveType, offsets, &gapTags);
       if (outline) m_sides.join(*outline);
     } else {
-      outline = makeOutline(component, record.info(), 0, endOffset);
+      outline = makeOutline(record, endOffset);
     }
     Owner<Geometry> slab = outline ? makeFlatCutterPiece(*outline, bottom, height, style) : nullptr;
     if (slab && !m_standsAlone)
@@ -395,9 +379,9 @@ class CutterBuilder {
     // In its own body a run needs no more than its blocks, which follow the sides of the component above.
     const bool endsWithBlocks = &run == &m_owner && piece.record.isLast();
     const double endOffset = endsWithBlocks ? piece.blockEndOffset() : piece.planarEndOffset();
-    const Owner<CurveLoop> outline = makeOutline(run, info, piece.planarStartOffset(), endOffset, endsWithBlocks);
+    const Owner<CurveLoop> outline = makeOutline(piece.record, endOffset, endsWithBlocks);
     if (!outline) return nullptr;
-    const XYZ under = piece.underPoint();
+    const XYZ under = piece.record.underPoint();
     Owner<Geometry> solid =
         makePlanarCutterPiece(*outline, under, info.m_norm, info.m_origin.z - under.z + 2 * riserHeight, style);
     if (!solid) return nullptr;
@@ -429,21 +413,8 @@ class CutterBuilder {
     return solid;
   }
 
-  // Booleans with wound faces are slow: of a neighbouring spiral, what lies next to the joint is enough.
-  void keepEndAtOwner(const ClimbingPiece& piece, HelixSlab& slab) const {
-    const bool isOwnerAbove = piece.after && &piece.after->component == &m_owner;
-    const double beyond = (isOwnerAbove ? piece.helixEndDistance() : piece.helixStartDistance()) / slab.radii.start;
-    const double kept = beyond + 2 * slab.angles.length() / piece.record.component.getNumberOfTreads();
-    if (isOwnerAbove == (slab.rise > 0))
-      slab.angles.start = std::max(slab.angles.start, slab.angles.end - kept);
-    else
-      slab.angles.end = std::min(slab.angles.end, slab.angles.start + kept);
-  }
-
   Owner<Geometry> makeHelixPiece(const ClimbingPiece& piece, const CutterPieceStyle& style) const {
-    HelixSlab slab = findHelixSlab(piece);
-    if (piece.record.isSpiralRun() && &piece.record.component != &m_owner) keepEndAtOwner(piece, slab);
-    Owner<Geometry> solid = makeHelixCutterPiece(slab, style);
+    Owner<Geometry> solid = makeHelixCutterPiece(findHelixSlab(piece), style);
     if (solid && !piece.record.isSpiralRun())
       showIntermediateSolid(DebugModes::Stairs_DebugDraw_HelixSolid, *solid, "CutterGeom",
                             "CutterGeom HelixSolid for run: %I64d with tag: %d", piece.record.component.getId(),
@@ -561,16 +532,14 @@ Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Ow
   const int firstTread = getStartTreadNumber();
   OwnerArr<Geometry> boxes;
   for (int r = record.m_firstRiser; r < end; ++r) {
-    Owner<CurveLoop> outline =
-        makeOutlineBetweenRisers(*this, r, r + 1, 0, blockOffsetsOf(*this, r).rear + depth, &build.generator, true);
-    if (outline) sides.join(*outline);
+    const Owner<CurveLoop> outline =
+        makeOutlineBetweenRisers(*this, r, r + 1, 0, blockEndOffsetOf(*this, r) + depth, build.generator, sides, true);
+    if (!outline) return ErrCode::failed;
     const double bottom = getHeightAtRiserNew(r) - getTreadOrLandingThickness(r) - depth;
     // The next tread may be that of another record, or of the component above.
-    const int highest = outline ? findHighestTreadAbove(*outline, getCompatibleCrvInfo(), r + 1, numTreads + 1) : r;
+    const int highest = findHighestTreadAbove(*outline, getCompatibleCrvInfo(), r + 1, numTreads + 1);
     const double top = getHeightAtRiserNew(highest) + run->getActualRiserHeight() / 2;
-    boxes.append(
-        outline ? makeFlatCutterPiece(*outline, bottom, top - bottom, {build, firstTread + r, getFillerMaterialId()})
-                : nullptr);
+    boxes.append(makeFlatCutterPiece(*outline, bottom, top - bottom, {build, firstTread + r, getFillerMaterialId()}));
     if (!boxes.back()) return ErrCode::failed;
   }
   if (uniteOrCollect(*cutter, std::move(boxes))) return ErrCode::ok;
