@@ -130,4 +130,19 @@ TEST_F(ReferenceTest, TreadsReachIntoTheLandingAlsoOnAMirroredRun) {
     EXPECT_EQ(sideOf(mirrored), StairsLoopCurveType::Right);
   });
 }
+
+// The landing is drawn a hair aside of the flight.
+TEST_F(ReferenceTest, TreadsFollowALandingThatFlares) {
+  build(Shape::OneRun);
+  const double top = run(0).getTopElevation();
+  const CurveLoop outline =
+      closedPolyline({{7, -1.499, top}, {8, -3, top}, {9, -1.5, top}, {9, 1.5, top}, {8, 3, top}, {7, 1.501, top}});
+  edit([&] { StairsLanding::createSketchedLanding(document.get(), stairsId, &outline, top); });
+  const StairsRunLayoutInfo& layout = run(0).getCompatibleCrvInfo();
+  CurveLoop loop;
+  ASSERT_EQ(makeComponentTreadLoopFromLayout(nullptr, 16, &loop, layout, layout.getRiserItorAtIdx(6),
+                                             layout.getRiserItorAtIdx(7), 0, 0.5, nullptr, &run(0), 0, 0, true),
+            ErrCode::ok);
+  for (const XYZ& corner : loop.last()->getEnds()) EXPECT_NEAR(std::abs(corner.y), 2.25, 0.01) << show(loop);
+}
 }  // namespace
