@@ -231,7 +231,8 @@ class RepeatedStairsConversion {
       allStairs.insert(group.stairs->getId());
       if (group.stairs != &m_stairs) {
         copies.append(group.stairs);
-        moveReferencesTo(group);
+        StairsUtils::remapRefsForMultistoryStairsInUpgrade(&m_document, &m_stairs, group.stairs, group.index,
+                                                           group.instanceLevels.count() + 1);
       }
       joinElementGroup(group);
       if (!group.multistory) continue;
@@ -255,14 +256,6 @@ class RepeatedStairsConversion {
       if (group->getGroupHelper()->isAMember(original)) made.insert(copied);
     if (storeys.multistory) made.insert(storeys.multistory->getId());
     group->getGroupHelperForWrite()->addMembers(&m_document, made);
-  }
-
-  void moveReferencesTo(const StoryGroup& group) {
-    ElementIdSet levels;
-    for (ElementId level : group.instanceLevels) levels.insert(level);
-    if (!levels.empty()) levels.insert(group.base);
-    StairsUtils::remapRefsForMultistoryStairsInUpgrade(&m_document, &m_stairs, group.stairs, levels, group.index,
-                                                       group.instanceLevels.count() + 1);
   }
 
   const RepeatedStairsContext& m_context;

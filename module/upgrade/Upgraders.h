@@ -39,16 +39,14 @@ class UpgraderOfEach : public WholeDocumentUpgrader {
   }
 };
 
-// A numbered upgrade in one static object; the upgraders are its stages, made anew for each load.
-template <class... Upgrader>
+// A numbered upgrade in one static object; its upgrader is made anew for each load.
+template <class Upgrader>
 class NumberedUpgrade {
  public:
-  explicit NumberedUpgrade(int number, int subNumber = 0) : m_registration(number, subNumber, stages()) {}
+  explicit NumberedUpgrade(int number, int subNumber = 0) : m_registration(number, subNumber, {m_keeper}) {}
 
  private:
-  std::vector<DocumentUpgradeStage> stages() const { return {std::begin(m_keepers), std::end(m_keepers)}; }
-
-  DocumentUpgradeKeeper m_keepers[sizeof...(Upgrader)]{DocumentUpgradeKeeper([] { return makeOwner<Upgrader>(); })...};
+  DocumentUpgradeKeeper m_keeper{[] { return makeOwner<Upgrader>(); }};
   RegisterDocumentUpgrade m_registration;
 };
 

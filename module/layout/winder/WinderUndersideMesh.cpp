@@ -164,7 +164,7 @@ class RowMaker {
   // That of the lowest line, of those up to the last one, of which the step begins beyond the point.
   double findHeightBefore(const XYZ& point, int lastLine) const {
     const auto isNear = [&](const GLine& line) {
-      return vecLength(atHeight(line.closestPoint(point, false).point - point, 0)) < m_shape.stepOffset;
+      return vecLength2d(line.closestPoint(point, false).point - point) < m_shape.stepOffset;
     };
     double height = std::numeric_limits<double>::max();
     for (int i = lastLine; i >= 0 && isNear(m_lines[i].line); --i) height = m_lines[i].height;

@@ -266,7 +266,7 @@ class StringerProfileBuilder {
     XYZ end = steps.last()->getEnd(1);
     const double extension = m_shape.nosing + (m_shape.isSlanted ? m_shape.slant * m_build.treadThickness : 0);
     if (m_build.version > 2 && extension > almostZero) end = end + asUnitOrZero(atHeight(end - start, 0)) * extension;
-    const double run = vecLength(atHeight(end - start, 0));
+    const double run = vecLength2d(end - start);
     const XYZ down = zAxis * -(run > almostZero ? m_build.carriage * vecDist(start, end) / run : m_build.carriage);
     return GLine(end + down, start + down);
   }

@@ -2,6 +2,7 @@
 #include "Lumora/Annotations.h"
 #include "Lumora/GVisitor.h"
 #include "Pintal/TextElementAttributes.h"
+#include "Tarvek/Vectors.h"
 #include "Velkin/DBView.h"
 #include "curves/CurveLoopCrossings.h"
 #include "curves/CurveLoopRange.h"
@@ -18,8 +19,6 @@
 using namespace StairsGRepUtils;
 
 namespace {
-
-XYZ withElevation(const XYZ& point, double elevation) { return {point.x, point.y, elevation}; }
 
 // Flat in the view, in the font of its type. Without a type it has the usual size.
 Owner<GText> makeAnnotationText(const AString& text, const TextElementAttributes* type, const DBView& view,
@@ -98,7 +97,7 @@ void StairsPathGRepGenerator::addArrowheadAtCut(const RunPath& path, const CutLi
 
 Owner<GGroup> StairsPathGRepGenerator::makeArrowhead(const RunPath& path, const CurveLoop& loop, int end,
                                                      double elevation, ElementId style, double sense) const {
-  const XYZ tip = withElevation(getCurveLoopEndXYZ(loop, end), elevation);
+  const XYZ tip = atHeight(getCurveLoopEndXYZ(loop, end), elevation);
   return makeSymbol(
       m_arrowhead, tip, WalkingLine::getSymbolDirection(loop, end, m_arrowhead.tickSize) * sense, style,
       m_type.getFullStepArrow() ? WalkingLine::getFullStepArrowEnd(path.nosings, loop, tip, end) : std::nullopt);
@@ -125,7 +124,7 @@ Owner<GGroup> StairsPathGRepGenerator::generateTextGRep(const RunGeomInfo& run) 
   Owner<GGroup> result = makeGroup();
   const auto addText = [&](bool isUp, const CurveLoop& nosing, const XYZ& offset, double elevation) {
     const XYZ anchor = WalkingLine::getTextAnchorOnNosing(nosing, -m_generator.getView().getLookingDirection());
-    result->attachSubNode(createUpDownTextGRep(isUp, withElevation(anchor + offset, elevation)));
+    result->attachSubNode(createUpDownTextGRep(isUp, atHeight(anchor + offset, elevation)));
   };
   if (isFirst && m_element.getShowUpText() && !isReadDownwards(m_lastInstance))
     addText(true, *nosings.front(), m_element.getUpTextOffset(), m_generator.getCutHeight());
@@ -185,7 +184,7 @@ Owner<GFlipControl> StairsPathGRepGenerator::generateFlipControl(const RunPath& 
 
   const Owner<CurveLoop> tread = extractCurveLoopBetween(*behind, *ahead);
   const CurveLoopPosition middle = tread ? getMidPosition(*tread) : *ahead;
-  auto control = makeOwner<GFlipControl>(withElevation(middle.getPoint(), getCurveLoopHeight(*nosingOfWay(far))),
+  auto control = makeOwner<GFlipControl>(atHeight(middle.getPoint(), getCurveLoopHeight(*nosingOfWay(far))),
                                          asUnitOrZero(vecCross(middle.getTangent(), zAxis)),
                                          m_generator.getCategoryGraphicsStyle(SketchCategory::controls), flipCommand,
                                          arrowStyle, pixels, 0.0);

@@ -160,9 +160,7 @@ class StairsRunNumberSystemHelper : public NumberSystemHelper {
   }
 
   bool leadsOn() const {
-    StairsLogicJoinArray joins;
-    m_run.getLogicJoinedElemsAtEnd(&joins, StairsComponentLogicJoinEndType::ET_RunEnd);
-    return !joins.empty();
+    return m_run.getLogicJoinInfo().findAtEnd(StairsComponentLogicJoinEndType::ET_RunEnd);
   }
 
   const CurveLoop* findNosing(const GeomRef& item) const {

@@ -44,8 +44,7 @@ double getRunEndToLandingDistance(const StairsRun* run, EndType end, const Stair
                                   int* side, bool wholeBoundary) {
   if (side) *side = -1;
   if (!run || !landing || !isRunEnd(end)) return warnAnd("Expect valid arguments.", noJoinDistance);
-  StairsLogicJoinArray joins;
-  if (onlyFree && (run->getLogicJoinedElemsAtEnd(&joins, end) != ErrCode::ok || !joins.empty())) return noJoinDistance;
+  if (onlyFree && run->getLogicJoinInfo().findAtEnd(end)) return noJoinDistance;
   const double height = end == EndTypes::ET_RunStart ? run->getMinHeight() : run->getTopElevation();
   if (!doublesAlmostEqual(height, landing->getMinHeight())) return noJoinDistance;
 

@@ -73,8 +73,7 @@ bool StairJoinUtils::canMakeLogicJoin(const StairsRun* run, const StairsLanding*
   const EndType end = std::abs(height - run->getMinHeight()) < sameHeight      ? EndTypes::ET_RunStart
                       : std::abs(height - run->getTopElevation()) < sameHeight ? EndTypes::ET_RunEnd
                                                                                : EndTypes::ET_Invalid;
-  StairsLogicJoinArray joins;
-  if (run->getLogicJoinedElemsAtEnd(&joins, end) != ErrCode::ok || !joins.empty()) return false;
+  if (end == EndTypes::ET_Invalid || run->getLogicJoinInfo().findAtEnd(end)) return false;
   if (runEnd) *runEnd = end;
   if (landingEnd) *landingEnd = EndTypes::ET_Landing;
   return true;

@@ -53,6 +53,11 @@ const StairsLogicJoin* StairsLogicJoinInfo::findPeer(ElementId peerId) const {
   return at == m_logiciJoins.end() ? nullptr : &*at;
 }
 
+const StairsLogicJoin* StairsLogicJoinInfo::findAtEnd(StairsLogicJoin::EndType end) const {
+  const auto at = std::ranges::find(m_logiciJoins, end, &StairsLogicJoin::getThisJoinEndType);
+  return at == m_logiciJoins.end() ? nullptr : &*at;
+}
+
 StairsLogicJoin::EndType StairsLogicJoinInfo::getPeerJoinEndType(ElementId peerId) const {
   if (!peerId.isValid()) return warnAnd("Bad argument", EndTypes::ET_Invalid);
   const StairsLogicJoin* join = findPeer(peerId);

@@ -60,6 +60,8 @@ class StairsLogicJoinInfo {
   StairsLogicJoin* findPeer(ElementId peerId) {
     return const_cast<StairsLogicJoin*>(std::as_const(*this).findPeer(peerId));
   }
+  // Of the first join at that end of the component, else null.
+  const StairsLogicJoin* findAtEnd(StairsLogicJoin::EndType end) const;
   StairsLogicJoin::EndType getPeerJoinEndType(ElementId peerId) const;
   // The run was flipped: its start is now its end, seen from both sides. Without a peer: in all joins.
   void reverseJoinEnds(ElementId onlyPeer = invalidElementId);

@@ -11,10 +11,6 @@
 
 namespace {
 
-bool hasFreeStart(const StairsRun& run) {
-  return std::ranges::count(run.getLogicJoinInfo().getAllJoins(), StairsComponentLogicJoinEndType::ET_RunStart,
-                            &StairsLogicJoin::getThisJoinEndType) == 0;
-}
 bool isRealRun(const StairsRun& run) { return !run.isDummy(); }
 
 // The treads of a sketched run differ.
@@ -43,12 +39,12 @@ const TypeProperties& runProperties() {
       Row(extendBelowRiserBase)
           .shownAs(&Self::getExtendBelowRiserBase)
           .storedBy(&Self::setExtendBelowRiserBase)
-          .listedIf([](const Self& run) { return hasFreeStart(run) && run.getBeginWithRiser(); })
+          .listedIf([](const Self& run) { return run.canExtendBelowBase() && run.getBeginWithRiser(); })
           .modifiableIf(&Self::canSetExtendBelowRiserBase),
       Row(extendBelowTreadBase)
           .shownAs(&Self::getExtendBelowTreadBase)
           .storedBy(&Self::setExtendBelowTreadBase)
-          .listedIf([](const Self& run) { return hasFreeStart(run) && !run.getBeginWithRiser(); })
+          .listedIf([](const Self& run) { return run.canExtendBelowBase() && !run.getBeginWithRiser(); })
           .modifiableIf(&Self::canSetExtendBelowTreadBase),
       Row(actualRiserHeight).shownAs(&Self::getActualRiserHeight).notModifiable(),
       Row(actualTreadDepth).shownAs(unlessSketched(&Self::getActualTreadDepth)).notModifiable(),

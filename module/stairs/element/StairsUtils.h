@@ -145,7 +145,7 @@ class StairsUtils {
   // The same for a stairs of an older document, which repeated itself up to a level.
   static void AddGGroupIndexInUpgradeBeforeRemapping(ADocument* pADoc, ElementId stairsId);
   static void remapRefsForMultistoryStairsInUpgrade(ADocument* pADoc, const Element* pStairs, const Element* pNewStairs,
-                                                    const ElementIdSet& levels, int firstStory, int count);
+                                                    int firstStory, int count);
   static void remapIndependentTagInUpgradeOldMS2NewMS(ADocument* aDoc, ElementId oldStairsId,
                                                       const ElementIdSet& candidateStairs);
   static void remapOrCreateStairsPathElementsOnUpgradeForMultistoryStairs(ADocument* pADoc, const Element* pStairs,

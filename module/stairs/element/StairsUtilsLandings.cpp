@@ -15,14 +15,8 @@ struct FreeEnds {
   bool start, end;
 
   explicit FreeEnds(const StairsRun& run)
-      : start(isFree(run, JoinEnd::ET_RunStart)), end(isFree(run, JoinEnd::ET_RunEnd)) {}
-
- private:
-  static bool isFree(const StairsRun& run, JoinEnd::Enum end) {
-    StairsLogicJoinArray joins;
-    run.getLogicJoinedElemsAtEnd(&joins, end);
-    return joins.empty();
-  }
+      : start(!run.getLogicJoinInfo().findAtEnd(JoinEnd::ET_RunStart)),
+        end(!run.getLogicJoinInfo().findAtEnd(JoinEnd::ET_RunEnd)) {}
 };
 
 // On the bottom of its stairs a run needs no landing.

@@ -30,18 +30,12 @@ void createLandingsBetween(ADocument* document, const RunPairs& pairs) {
   for (const auto& [run, other] : pairs) StairsUtils::createAutomaticLanding(document, run, other);
 }
 
-bool isFreeAt(const StairsRun& run, StairsRun::EndType end) {
-  StairsLogicJoinArray joins;
-  run.getLogicJoinedElemsAtEnd(&joins, end);
-  return joins.empty();
-}
-
 }  // namespace
 
 bool StairsElement::canAddLevelLandings() const {
   constexpr auto end = StairsComponentLogicJoinEndType::ET_RunEnd, start = StairsComponentLogicJoinEndType::ET_RunStart;
   return std::ranges::any_of(pairWithOtherMembers(getMultistoryStairs(), getTopRunIds()), [&](const auto& runs) {
-    return isFreeAt(*runs.first, end) && isFreeAt(*runs.second, start) &&
+    return !runs.first->getLogicJoinInfo().findAtEnd(end) && !runs.second->getLogicJoinInfo().findAtEnd(start) &&
            StairsUtils::canCreateAutomaticLanding(runs.first, end, runs.second, start);
   });
 }

@@ -170,8 +170,7 @@ void StairsUtils::remapRefsOnUnpinForMultistoryStairs(ADocument* pADoc, const El
 
 // The storeys are counted: the heights of their levels mislead where the old stairs stands at an offset.
 void StairsUtils::remapRefsForMultistoryStairsInUpgrade(ADocument* pADoc, const Element* pStairs,
-                                                        const Element* pNewStairs, const ElementIdSet& /*levels*/,
-                                                        int firstStory, int count) {
+                                                        const Element* pNewStairs, int firstStory, int count) {
   checkRemapping(FUNCTION_ID, pADoc, pStairs, pNewStairs);
   const auto *from = as<StairsElement>(pStairs), *to = as<StairsElement>(pNewStairs);
   if (!from || !to) return warn("No valid stairs.");

@@ -88,11 +88,8 @@ void StairsRun::propagateStep(const Atom& fired, RegenStepRepository& repository
 
 // The end at the changed elevation moves, unless the run is joined there and only there.
 int StairsRun::findMovingEnd(bool topChanged) const {
-  const auto isJoinedAt = [&](EndType end) {
-    const StairsLogicJoinArray& joins = getLogicJoinInfo().getAllJoins();
-    return std::ranges::find(joins, end, &StairsLogicJoin::getThisJoinEndType) != joins.end();
-  };
-  const bool atStart = isJoinedAt(EndTypes::ET_RunStart), atEnd = isJoinedAt(EndTypes::ET_RunEnd);
+  const bool atStart = getLogicJoinInfo().findAtEnd(EndTypes::ET_RunStart),
+             atEnd = getLogicJoinInfo().findAtEnd(EndTypes::ET_RunEnd);
   return atStart != atEnd ? atStart : topChanged;
 }
 
@@ -142,12 +139,11 @@ void StairsRun::offerRiserShifts(RegenStepRepository& repository) const {
   if (!next) return warn("error happen");
   const RiserShift shift{getId(), m_topRiserIndex - next->getBaseRiserIndex()};
 
-  StairsLogicJoinArray joins;
-  getLogicJoinedElemsAtEnd(&joins, EndTypes::ET_RunEnd);
-  if (joins.empty()) return;
+  const StairsLogicJoin* join = getLogicJoinInfo().findAtEnd(EndTypes::ET_RunEnd);
+  if (!join) return;
   ElementIdSet connected;
-  StairsUtils::getStairsComponetsConnectToLogicJoin(getDocAccess(), joins.front(), connected);
-  const ElementIdSet above = findComponentsAbove(*getDocument(), joins.front().getPeerElementId());
+  StairsUtils::getStairsComponetsConnectToLogicJoin(getDocAccess(), *join, connected);
+  const ElementIdSet above = findComponentsAbove(*getDocument(), join->getPeerElementId());
   OwnerArr<RegenStep> steps;
   for (ElementId id : connected) {
     const auto* component = getOther<StairsRunAndLanding>(id);

@@ -261,11 +261,7 @@ Err StairsCommonRunCell::getDataForRunWidthDimCreation_(int& curveId, int* endIn
 }
 
 const StairsLogicJoin* StairsCommonRunCell::getLogicInfoAtEnd(EndType end) const {
-  const StairsRun* run = getStairsRun();
-  if (!run) return nullptr;
-  const StairsLogicJoinArray& joins = run->getLogicJoinInfo().getAllJoins();
-  const auto at = std::ranges::find(joins, end, &StairsLogicJoin::getThisJoinEndType);
-  return at == joins.end() ? nullptr : &*at;
+  return getStairsRun() ? getStairsRun()->getLogicJoinInfo().findAtEnd(end) : nullptr;
 }
 
 StairsLogicJoin* StairsCommonRunCell::getLogicInfoAtEndFW(EndType end) {

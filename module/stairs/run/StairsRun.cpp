@@ -253,10 +253,7 @@ void StairsRun::setWithRiser(bool& flag, bool on, std::int64_t parameter) {
 
 // -- Below the base
 
-bool StairsRun::canExtendBelowBase() const {
-  const StairsLogicJoinArray& joins = getLogicJoinInfo().getAllJoins();
-  return std::ranges::find(joins, EndTypes::ET_RunStart, &StairsLogicJoin::getThisJoinEndType) == joins.end();
-}
+bool StairsRun::canExtendBelowBase() const { return !getLogicJoinInfo().findAtEnd(EndTypes::ET_RunStart); }
 
 double StairsRun::getExtendBelowRiserBase() const {
   return canExtendBelowBase() && m_beginWithRiser ? m_extendBelowBase : 0;
