@@ -91,7 +91,7 @@ SketchCurvesJoin stairsSketchCurvesJoin(const GCurve* first, const GCurve* secon
   if (first == second) return {Result::Identical, {}, {}};
   if (!isUsable(*first) || !isUsable(*second)) return {Result::Invalid, {}, {}};
 
-  // Their ends were joined to that.
+  // Ends of sketch lines that were joined may lie apart by this tolerance.
   if (lieOnOneDrawnCarrier(*first, *second, vertexTolerance)) {
     if (boundedSecond || !boundedFirst) return joinOnOneCarrier(*first, *second, !boundedFirst);
     SketchCurvesJoin join = joinOnOneCarrier(*second, *first, true);

@@ -36,7 +36,7 @@ Err StairsCurveTagAllocator::allocTags(StairsRunLayoutInfo* layout, bool mirrore
   Arr<BoundaryChain>& boundaries = layout->getBdriesFW();
   CurveId group = 0;
   if (boundaries.size() == 1) {
-    // It is the left and the right one, and keeps the tags of the second.
+    // A single boundary serves as both, and has the tags of the second.
     group = 2;
     if (!tagChain(boundaries[0], 1)) return ErrCode::failed;
   } else if (!boundaries.empty()) {

@@ -30,7 +30,7 @@ struct RunTypeValues {
   StairsRunType* create(ADocument& document) const;
 };
 
-// Its treads and risers are those of the run.
+// A landing type that takes its treads and risers from the run type.
 struct LandingTypeValues {
   double thickness = 0, treadThickness = 0, nosingLength = 0;
   ElementId landingMaterialId = {}, nosingProfileTypeId = {}, treadMaterialId = {};

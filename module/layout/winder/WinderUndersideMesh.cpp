@@ -109,7 +109,7 @@ class RowMaker {
     }
   }
 
-  // That far from one line to the next.
+  // The row at that share of the way from one line to the next.
   UndersideRow makeRowBetween(const WinderLineInfo& from, const WinderLineInfo& to, double share, int piece) const {
     return makeRow(
         [&](double across) {
@@ -161,7 +161,7 @@ class RowMaker {
     return row;
   }
 
-  // That of the lowest line, of those up to the last one, of which the step begins beyond the point.
+  // The height of the lowest line, of those up to the last one, whose step begins beyond the point.
   double findHeightBefore(const XYZ& point, int lastLine) const {
     const auto isNear = [&](const GLine& line) {
       return vecLength2d(line.closestPoint(point, false).point - point) < m_shape.stepOffset;

@@ -65,7 +65,7 @@ struct SideOfTreads {
   }
   XYZ getPoint(const BoundaryPlace& place) const { return boundary[place.index].m_pCurve->evaluate(place.param); }
 
-  // Its parameter there, if it stands on that curve or on an end of it.
+  // The parameter of the riser on that curve of the boundary, if it stands there or on an end of the curve.
   std::optional<double> findOn(int index, const IntStairInfo& riser) const {
     const BoundaryPlace place = getPlace(riser, isLeft);
     if (place.index == index) return place.param;
@@ -271,7 +271,7 @@ Owner<CurveLoop> makeLoopFromCutlineGroup(const GGroup* group, bool withNormals)
       curves.append(curve->copy());
   OwnerArr<CurveLoop> loops;
   if (curves.empty() || getCurveLoopsFromCurves(curves, loops) || loops.size() != 1) return nullptr;
-  // It runs like the first curve: to the right, but for a normal, which points out of the left side.
+  // The loop runs like its first curve: to the right, but for a normal, which points out of the left side.
   if (!isNormal(*curves[0])) loops[0]->flip();
   return std::move(loops[0]);
 }

@@ -19,7 +19,7 @@ Owner<GCurve> copyWithSketchTag(const CurveElem& line) {
   return copy;
 }
 
-// Those at the ends of the runs and of the stairs.
+// A ceiling plan shows the risers at the ends of the runs and of the stairs.
 void displayRisersInCeilingView(const Stairs_Legacy& stairs, GGroup& target) {
   ElementIdSet ids;
   for (const RunBoundaryInfo& run : stairs.getRunArr())

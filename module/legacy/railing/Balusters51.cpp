@@ -17,7 +17,8 @@
 
 namespace {
 
-// Those of the generation before. The stored list may name any element: what is no baluster of this symbol stays out.
+// The balusters of the last generation. The stored list may name any element: what is no baluster of the symbol stays
+// out.
 Arr<paramsAndId> findFormerVariants(const BaseRailingSym& symbol) {
   Arr<paramsAndId> variants;
   for (ElementId id : symbol.getUsedBalusterInstIds()) {

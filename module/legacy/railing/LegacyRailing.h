@@ -37,7 +37,7 @@ class BaseRailingBaseGStep : public GeomStep {
   Err regen(Element*) override { return ErrCode::ok; }
 };
 
-// Its record makes no objects.
+// A class that documents name; nothing makes an object of it.
 class StairsRailingBaseGStep : public BaseRailingBaseGStep {
   RUNTIME_CLASS(StairsRailingBaseGStep, BaseRailingBaseGStep)
  public:

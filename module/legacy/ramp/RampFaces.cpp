@@ -71,7 +71,7 @@ double settleOldestRun(Ramp& ramp, int riser, const IntStairInfo& lower, double 
   return slope;
 }
 
-// Its edges stand square to its top.
+// A slab whose edges stand square to its top.
 Err addOldestSlab(Geometry& geometry, const CurveLoop& outline, const Plane& top, const RampBody& body, int index) {
   const Owner<CurveLoop> onTop = projectCurveLoopOntoSurface(outline, zAxis, top);
   if (!onTop || geometry.extrudeCurveLoop(*onTop, -top.getNorm(), body.thickness, RampHist::topFace,

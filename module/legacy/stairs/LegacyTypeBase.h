@@ -27,7 +27,8 @@ class LegacyTypeBase : public TypeWithProperties {
                          ADocument* document) override;
 
  protected:
-  // Those that lead to other elements: the two that the font holds, and ids that are cleared when their element dies.
+  // The parameters that lead to other elements: two that the font holds, and ids that are cleared when their element
+  // dies.
   struct LinkedParameters {
     std::int64_t textFont, textSize;
     std::vector<std::int64_t> references;

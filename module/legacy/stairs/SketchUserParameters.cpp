@@ -15,7 +15,7 @@ void setAllParameters(const ParamSet& values, Element& target) {
   for (ElementId id : values.getIds()) target.setParameterValue(id, *values.get(id));
 }
 
-// They follow from the height of each stairs.
+// Number and height of the risers follow from the height of each stairs.
 void removeRiserParameters(ParamSet& values) {
   values.remove(ElementId(LegacyStairsParameter::desiredNumberOfRisers));
   values.remove(ElementId(StairsParameter::actualRiserHeight));

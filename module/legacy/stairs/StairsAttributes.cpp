@@ -52,7 +52,7 @@ auto choicesOf(std::vector<ResourceId> texts) {
   };
 }
 
-// It is closed, and one of its lines lies against the tread.
+// A usable profile is closed, and one of its lines lies against the tread.
 bool isUsableFrontProfile(const FamilySymbol* profile) {
   const CurveLoop* loop = profile && profile->numProfileLoops() ? profile->getProfileLoop(0) : nullptr;
   return loop && !loop->isOpen() && 1 == std::ranges::count_if(loop->getCurveArray(), [](const Owner<GCurve>& curve) {
@@ -207,7 +207,7 @@ StairsAttributes::StairsAttributes(const ControlledDocAccess& access, const Valu
   addSideAndBodyParameters(units.getUniversalUnits_(1.0 / 24, 0.01));
 }
 
-// Those that came with version 4.
+// Gives the parameters that types before version 4 lack their usual values.
 void StairsAttributes::addSideAndBodyParameters(double riserThickness) {
   setMonolithicStairs(false);
   setStairsBottomSurfaceType(1);

@@ -65,7 +65,7 @@ Err StairsRunGStep::regen(Element*) {
   return ErrCode::ok;
 }
 
-// Both work behind the first riser. The lines are made and deleted after the round.
+// Risers are added and given up behind the first one. Their lines are made and deleted after the round.
 void StairsRunGStep::addRisers(RunBoundaryInfo& run, const GCurve& runCurve, int count) const {
   Stairs_Legacy& stairs = getStairs();
   if (!stairs.isSketchBeingEdited()) return warn("Adding GLines to sketch outside of sketch mode");

@@ -18,7 +18,7 @@ class StairsRunLengthGStep;
 class StairsSym_Legacy;
 struct ClassUpgradeContext;
 
-// Those that older stairs do not share with stairs of components (StairsParameter).
+// The parameters that older stairs do not share with stairs of components (StairsParameter).
 namespace LegacyStairsParameter {
 inline constexpr std::int64_t width = -1007204;
 inline constexpr std::int64_t desiredNumberOfRisers = -1007205;
@@ -137,7 +137,7 @@ class Stairs_Legacy : public Element {
   RunBoundaryInfo& getRunInfoForWrite(int index);
   const StairsRunInfo* getStairsRunInfo(int index) const;
   int findRunIdx(ElementId runLine) const;  // -1 for none
-  // Also of one that was moved by hand; null for one that the user drew.
+  // Also for a riser that was moved by hand; null for one that the user drew.
   const RunBoundaryInfo* findRunOfRiser(ElementId riser) const;
   ElementId getOneRunId(int index) const;
   ElementId getPrevRunId() const { return getOneRunId(getNumRuns() - 1); }

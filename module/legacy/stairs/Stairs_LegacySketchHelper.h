@@ -22,7 +22,7 @@ class Stairs_LegacySketchHelper : public SketchHelper {
   void updateCurveAuxData(const UserElemCurveDataAccess& access) const override;  // a new curve starts as a riser
   TrueFalseMaybe::Enum allowCurveType_SH_impl(ElementId curve, CurveType type, bool isBound,
                                               ResourceId* message) const override;
-  // Also gives the stairs its first railings.
+  // Takes the lines of the sketch over, and gives the stairs its first railings.
   Err updateForChangedSketch(ADocument* document, Sketch* sketch, Arr<GeomRef>* references,
                              FailureDefinitionId* failure) override;
   void updateForNewSketchPlane(ADocument* document, Sketch* sketch, ElementId planeId) override;

@@ -58,7 +58,7 @@ Err addStringerPlate(const StringerBuild& build, const CurveLoop& profile, int i
   return ErrCode::ok;
 }
 
-// Those that are not wanted still use up their ids. A single curve is no profile, and is not missed.
+// Plates that are not wanted still use up their ids. A single curve is no profile, and is not missed.
 void addStringerPlates(StringerBuild& build, const std::vector<CurveLoop>& profiles, bool isWanted,
                        const std::vector<CurveId>& hiddenRiserIds) {
   for (const CurveLoop& profile : profiles) {

@@ -238,7 +238,7 @@ PatternHelper* StairsSym_Legacy::getOrCreatePatternHelper() {
   return getPatternHelperForWrite();
 }
 
-// Its stairs draws it.
+// A symbol is drawn by its stairs.
 Owner<GRep> StairsSym_Legacy::generateGRep(const DBView&, bool* shown) const {
   if (shown) *shown = false;
   return nullptr;

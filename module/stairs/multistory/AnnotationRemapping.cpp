@@ -63,7 +63,7 @@ NearestInstance findNearestStairsInstance(const ADocument& document, const Eleme
   return nearest;
 }
 
-// Those that stand on the level, or all others.
+// Moves the numbers that stand on the level, or all others, to the runs of the other stairs.
 void remapTreadNumbers(const Element& from, const Element& to, ElementId level, bool allOthers) {
   const auto& oldStairs = static_cast<const StairsElement&>(from);
   const ElementIdSet oldRuns = oldStairs.getStairsRuns(),

@@ -157,7 +157,7 @@ class MemberFitter {
     run.setBottomElevation(bottom);
   }
 
-  // Those that reach from the bottom to the top take all.
+  // Runs that reach from the bottom to the top take all risers.
   void fitSingleFlights(int count) {
     for (ElementId id : m_single) {
       StairsRun& run = runOf(id);

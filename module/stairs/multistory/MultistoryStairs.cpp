@@ -198,7 +198,7 @@ void MultistoryStairs::detachAllStairsElements() {
   getGroupHelperForWrite()->removeMembers(getDocument(), ids);
 }
 
-// They leave first, so that their levels do not count as excluded.
+// Members leave before they are deleted: else their levels would count as excluded.
 void MultistoryStairs::removeMemberStairs(const ElementIdSet& stairsIds) {
   ElementIdSet removed;
   for (ElementId id : stairsIds)

@@ -96,7 +96,7 @@ void moveReferencesOfStorey(const StairsElement& from, const StairsElement& to, 
   });
 }
 
-// Those that were copied with it, on whatever part.
+// Dimensions that were copied with the stairs, on whatever part of it.
 void deleteDimensionsOnStairs(ADocument& document, const StairsElement& stairs) {
   ElementIdSet parts = stairs.getAssociatedRailings(), dimensions;
   for (ElementId id : stairs.getStairsRunsAndLandings()) parts.insert(id);
