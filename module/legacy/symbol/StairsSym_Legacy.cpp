@@ -5,12 +5,12 @@
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/DeletionArgs.h"
-#include "TolvaneDB/PartitionHelper.h"
 #include "TolvaneDB/PurgeUnusedTest.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
 #include "curves/GeneratedIds.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
+#include "frame/PartitionOfOwner.h"
 #include "frame/StairsRailsWarningsTable.h"
 #include "frame/Warn.h"
 #include "legacy/stairs/StairsAttributes.h"
@@ -23,16 +23,7 @@
 
 namespace {
 
-class StairsSym_LegacyPartitionHelper : public PartitionHelper {
- public:
-  using PartitionHelper::PartitionHelper;
-  bool goesToPartitionOfOtherElement(PartitionMembershipOwner* owner) const override {
-    constexpr int priority = 8, directive = 1;
-    const ElementId stairs = static_cast<const StairsSym_Legacy&>(*getElement()).getStairsId();
-    if (owner && stairs.isValid()) owner->assignOwnerIfHigherPriority(stairs, priority, directive);
-    return PartitionHelper::goesToPartitionOfOtherElement(owner);
-  }
-};
+using StairsSym_LegacyPartitionHelper = PartitionOfOwner<StairsSym_Legacy, &StairsSym_Legacy::getStairsId, true>;
 
 }  // namespace
 

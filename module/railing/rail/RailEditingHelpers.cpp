@@ -5,7 +5,6 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/FamilyHelper.h"
 #include "TolvaneDB/MoveHelper.h"
-#include "TolvaneDB/PartitionHelper.h"
 #include "TolvaneDB/PasteHelper.h"
 #include "TolvaneDB/RegenHelper.h"
 #include "TolvaneDB/SketchHelper.h"
@@ -16,6 +15,7 @@
 #include "Velkin/Path3d.h"
 #include "Velkin/RefPlane.h"
 #include "frame/AtomKinds.h"
+#include "frame/PartitionOfOwner.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/rail/ContinuousRail.h"
@@ -99,15 +99,7 @@ class ContinuousRailPasteHelper : public HelperOfRail<PasteHelper> {
   }
 };
 
-class ContinuousRailPartitionHelper : public HelperOfRail<PartitionHelper> {
- public:
-  using HelperOfRail::HelperOfRail;
-  bool goesToPartitionOfOtherElement(PartitionMembershipOwner* owner) const override {
-    if (!rail().getRailSystemId().isValid()) return PartitionHelper::goesToPartitionOfOtherElement(owner);
-    if (owner) owner->assignOwnerIfHigherPriority(rail().getRailSystemId(), 8, 1);
-    return true;
-  }
-};
+using ContinuousRailPartitionHelper = PartitionOfOwner<ContinuousRail, &ContinuousRail::getRailSystemId>;
 
 class ContinuousRailFamilyHelper : public HelperOfRail<FamilyHelper> {
  public:

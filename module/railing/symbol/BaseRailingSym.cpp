@@ -9,7 +9,6 @@
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/FailureResolution.h"
 #include "TolvaneDB/MoveHelper.h"
-#include "TolvaneDB/PartitionHelper.h"
 #include "TolvaneDB/PasteHelper.h"
 #include "TolvaneDB/PatternHelper.h"
 #include "TolvaneDB/PurgeUnusedTest.h"
@@ -17,6 +16,7 @@
 #include "Velkin/Sketch.h"
 #include "frame/AtomKinds.h"
 #include "frame/Categories.h"
+#include "frame/PartitionOfOwner.h"
 #include "frame/StairsRailsWarningsTable.h"
 #include "frame/Warn.h"
 #include "railing/baluster/BalusterMaker.h"
@@ -45,16 +45,7 @@ class BaseRailingSymMoveHelper : public MoveHelper {
   }
 };
 
-class BaseRailingSymPartitionHelper : public PartitionHelper {
- public:
-  using PartitionHelper::PartitionHelper;
-  bool goesToPartitionOfOtherElement(PartitionMembershipOwner* owner) const override {
-    constexpr int priority = 8, directive = 1;
-    const ElementId railing = railingSymbolOf(*this).getBaseRailingId();
-    if (owner && railing.isValid()) owner->assignOwnerIfHigherPriority(railing, priority, directive);
-    return PartitionHelper::goesToPartitionOfOtherElement(owner);
-  }
-};
+using BaseRailingSymPartitionHelper = PartitionOfOwner<BaseRailingSym, &BaseRailingSym::getBaseRailingId, true>;
 
 // A copy makes its variants anew.
 class BaseRailingSymPasteHelper : public PasteHelper {

@@ -159,9 +159,7 @@ class StairsRunNumberSystemHelper : public NumberSystemHelper {
     return m_run.getStairs();
   }
 
-  bool leadsOn() const {
-    return m_run.getLogicJoinInfo().findAtEnd(StairsComponentLogicJoinEndType::ET_RunEnd);
-  }
+  bool leadsOn() const { return m_run.getLogicJoinInfo().findAtEnd(StairsComponentLogicJoinEndType::ET_RunEnd); }
 
   const CurveLoop* findNosing(const GeomRef& item) const {
     if (item.getElementId() != m_run.getId()) return warnAnd<const CurveLoop*>("invalid parameter.", nullptr);

@@ -2,8 +2,8 @@
 
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/GroupHelper.h"
-#include "TolvaneDB/PartitionHelper.h"
 #include "TolvaneDB/PasteHelper.h"
+#include "frame/PartitionOfOwner.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElement.h"
@@ -78,18 +78,7 @@ class StairsRunAndLandingPasteHelper : public PasteHelper {
   StairsRunAndLanding& component() const { return static_cast<StairsRunAndLanding&>(*getElement()); }
 };
 
-// It lies in the partition of its stairs.
-class StairsRunAndLandingPartitionHelper : public PartitionHelper {
- public:
-  using PartitionHelper::PartitionHelper;
-  bool goesToPartitionOfOtherElement(PartitionMembershipOwner* owner) const override {
-    const ElementId stairsId = static_cast<const StairsRunAndLanding*>(getElement())->getStairsId();
-    if (!stairsId.isValid()) return PartitionHelper::goesToPartitionOfOtherElement(owner);
-    constexpr int priority = 8, reportDirective = 1;
-    owner->assignOwnerIfHigherPriority(stairsId, priority, reportDirective);
-    return true;
-  }
-};
+using StairsRunAndLandingPartitionHelper = PartitionOfOwner<StairsRunAndLanding, &StairsRunAndLanding::getStairsId>;
 
 }  // namespace
 

@@ -5,7 +5,6 @@
 #include "TolvaneDB/FamilyHelper.h"
 #include "TolvaneDB/GeomStep.h"
 #include "TolvaneDB/HeightHelper.h"
-#include "TolvaneDB/PartitionHelper.h"
 #include "TolvaneDB/PasteHelper.h"
 #include "TolvaneDB/PostedWarning.h"
 #include "TolvaneDB/RegenHelper.h"
@@ -13,6 +12,7 @@
 #include "Velkin/DBView.h"
 #include "frame/AscendraFailures.h"
 #include "frame/BuiltInParameters.h"
+#include "frame/PartitionOfOwner.h"
 #include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"
@@ -169,16 +169,7 @@ struct StairsElementRegenHelper : HelperOfStairs<RegenHelper> {
   }
 };
 
-struct StairsElementPartitionHelper : HelperOfStairs<PartitionHelper> {
-  using HelperOfStairs::HelperOfStairs;
-  bool goesToPartitionOfOtherElement(PartitionMembershipOwner* owner) const override {
-    const ElementId multistoryId = stairs().getMultistoryStairsId();
-    if (!multistoryId.isValid()) return PartitionHelper::goesToPartitionOfOtherElement(owner);
-    constexpr int priority = 8, reportDirective = 1;
-    owner->assignOwnerIfHigherPriority(multistoryId, priority, reportDirective);
-    return true;
-  }
-};
+using StairsElementPartitionHelper = PartitionOfOwner<StairsElement, &StairsElement::getMultistoryStairsId>;
 
 struct StairsElementFamilyHelper : FamilyHelper {
   using FamilyHelper::FamilyHelper;

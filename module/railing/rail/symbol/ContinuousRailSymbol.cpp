@@ -3,11 +3,11 @@
 #include "Lumora/GRep.h"
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/PartitionHelper.h"
 #include "TolvaneDB/PatternHelper.h"
 #include "TolvaneDB/PurgeUnusedTest.h"
 #include "Velkin/Sketch.h"
 #include "Velkin/SketchPlane.h"
+#include "frame/PartitionOfOwner.h"
 #include "frame/Warn.h"
 #include "railing/drawing/PlanCurves.h"
 #include "railing/element/BaseRailing.h"
@@ -42,16 +42,8 @@ class ContinuousRailSymbolPatternHelper : public PatternHelper {
   }
 };
 
-class ContinuousRailSymbolPartitionHelper : public PartitionHelper {
- public:
-  using PartitionHelper::PartitionHelper;
-  bool goesToPartitionOfOtherElement(PartitionMembershipOwner* owner) const override {
-    constexpr int priority = 8;
-    if (const ContinuousRail* rail = as<ContinuousRailSymbol>(getElement())->getHostElement(); rail && owner)
-      owner->assignOwnerIfHigherPriority(rail->getId(), priority, 1);
-    return PartitionHelper::goesToPartitionOfOtherElement(owner);
-  }
-};
+using ContinuousRailSymbolPartitionHelper =
+    PartitionOfOwner<ContinuousRailSymbol, &ContinuousRailSymbol::getHostId, true>;
 
 RUNTIME_CLASS_IMPL(ContinuousRailSymbol, 2, makeADDEntry("m_GRepLoops", &Self::m_GRepLoops),
                    makeADDEntry("m_hostId", &Self::m_hostId))
