@@ -140,14 +140,13 @@ void StairsRunSupportPathGStep::getNonBRepGeomPtrs(Arr<const GNode*>& nodes) con
 // -- Between the sides
 
 void StairsRunIntermediateSupportPathGStep::getParents(Arr<Atom>& parents) const {
-  const auto refuse = [](const char* text) { warn(text); };
   const auto* run = as<StairsRun>(getElement());
-  if (!run) return refuse("No stairs run.");
+  if (!run) return warn("No stairs run.");
   const StairsElement* stairs = run->getStairs();
-  if (!stairs) return refuse("No stairs element.");
+  if (!stairs) return warn("No stairs element.");
   const StairsType* type = stairs->getStairsType();
-  if (!type) return refuse("No stairs type.");
-  if (!run->getRunTypeFromStairsType()) return refuse("No stairs run type.");
+  if (!type) return warn("No stairs type.");
+  if (!run->getRunTypeFromStairsType()) return warn("No stairs run type.");
   parents.append(Atom(AtomKind::type, stairs->getId()));
   for (std::int64_t parameter :
        {StairsTypeParameter::hasIntermediateSupport, StairsTypeParameter::intermediateSupportType,
