@@ -4,6 +4,11 @@
 
 struct IntStairInfoLess;
 
+struct BoundaryPlace {
+  int index = -1;  // of the curve, in the holder's BdryCurveInfo array
+  double param = 0;
+};
+
 // One riser and where it meets the left and the right boundary. Stairs, runs, landings and run layouts keep their
 // risers as ordered sets of these records.
 class IntStairInfo {
@@ -21,6 +26,11 @@ class IntStairInfo {
   const GCurve* getSingleRiserCurve(const ControlledDocAccess& access) const;
   // The curve of a segment of a multi-segment riser, -1 for the last one; else null.
   const GCurve* getOneMultiSegmentCurve(const ControlledDocAccess& access, int segment) const;
+
+  // Where it meets the left or the right boundary.
+  BoundaryPlace getPlace(bool left) const {
+    return left ? BoundaryPlace{m_leftInt, m_leftParam} : BoundaryPlace{m_rightInt, m_rightParam};
+  }
 
   // Parameters and angles that almost equal those of a record in the set take its values first, so that equal places
   // compare as equal. Answers the position and whether the record was inserted.

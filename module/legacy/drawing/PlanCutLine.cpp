@@ -57,17 +57,13 @@ struct DiagonalLine {
 struct SideOfTreads {
   const StairsSym_Legacy& symbol;
   const bool isLeft;
-  const Arr<BdryCurveInfo>& boundary = isLeft ? symbol.getLeftBdry() : symbol.getRightBdry();
+  const Arr<BdryCurveInfo>& boundary = symbol.getBoundary(isLeft);
 
-  static BoundaryPlace getPlace(const IntStairInfo& riser, bool left) {
-    return left ? BoundaryPlace{riser.m_leftInt, riser.m_leftParam}
-                : BoundaryPlace{riser.m_rightInt, riser.m_rightParam};
-  }
   XYZ getPoint(const BoundaryPlace& place) const { return boundary[place.index].m_pCurve->evaluate(place.param); }
 
   // The parameter of the riser on that curve of the boundary, if it stands there or on an end of the curve.
   std::optional<double> findOn(int index, const IntStairInfo& riser) const {
-    const BoundaryPlace place = getPlace(riser, isLeft);
+    const BoundaryPlace place = riser.getPlace(isLeft);
     if (place.index == index) return place.param;
     for (const int end : {0, 1})
       if (const GCurve& curve = *boundary[index].m_pCurve;
@@ -78,9 +74,9 @@ struct SideOfTreads {
 
   // Of two curves that meet there it stands on the one to which it is more square.
   BoundaryPlace findFoot(const IntStairInfo& riser) const {
-    BoundaryPlace foot = getPlace(riser, isLeft);
+    BoundaryPlace foot = riser.getPlace(isLeft);
     const SideOfTreads other{symbol, !isLeft};
-    const XYZ across = asUnitOrZero(other.getPoint(getPlace(riser, !isLeft)) - getPoint(foot));
+    const XYZ across = asUnitOrZero(other.getPoint(riser.getPlace(!isLeft)) - getPoint(foot));
     const auto slant = [&](const BoundaryPlace& place) {
       return std::abs(vecDot(boundary[place.index].m_pCurve->unitTangent(place.param), across));
     };
@@ -220,8 +216,8 @@ Err cutRampAtRiser(const Stairs_Legacy& ramp, const IntStairInfo& riser, PlanCut
     return err;
   cut.group = makeOwner<GGroup>();
   for (Owner<GCurve>& curve : loop.relinquishCurves()) cut.group->attachSubNode(std::move(curve));
-  cut.left = {riser.m_leftInt, riser.m_leftParam};
-  cut.right = {riser.m_rightInt, riser.m_rightParam};
+  cut.left = riser.getPlace(true);
+  cut.right = riser.getPlace(false);
   return ErrCode::ok;
 }
 
@@ -303,8 +299,7 @@ double updateCutlineHeight(const Stairs_Legacy& stairs, double elevation, const 
   const StairsSym_Legacy* symbol = stairs.getStairsSym_Legacy();
   for (int i = 0; symbol && i < symbol->getOrderedStairs().count(); ++i) {
     const IntStairInfo& riser = symbol->getOrderedStairs()[i];
-    const int index = rightSide ? riser.m_rightInt : riser.m_leftInt;
-    const double param = rightSide ? riser.m_rightParam : riser.m_leftParam;
+    const auto [index, param] = riser.getPlace(!rightSide);
     if (index > place.index || (index == place.index && param <= place.param - almostZero)) continue;
     const FlightAtHeight flight = getFlightNumForGivenHeight(stairs, elevation);
     return stairs.getHeightAtRiser(i) + stairs.getRiserHeight() +
@@ -330,10 +325,9 @@ static Owner<CurveLoop> makeSideBelowCutline(const Stairs_Legacy& stairs, const 
   const IntStairInfo* first = symbol ? symbol->getRiserByNum(0) : nullptr;
   if (!first) return nullptr;
   auto side = makeOwner<CurveLoop>();
-  const Err err = left ? addBndryToLoop(*side, symbol->getLeftBdry(), cut.left.index, cut.left.param, first->m_leftInt,
-                                        first->m_leftParam, true, nullptr, margin)
-                       : addBndryToLoop(*side, symbol->getRightBdry(), first->m_rightInt, first->m_rightParam,
-                                        cut.right.index, cut.right.param, false, nullptr, margin);
+  const BoundaryPlace foot = first->getPlace(left), from = left ? cut.left : foot, to = left ? foot : cut.right;
+  const Err err = addBndryToLoop(*side, symbol->getBoundary(left), from.index, from.param, to.index, to.param, left,
+                                 nullptr, margin);
   return err ? nullptr : std::move(side);
 }
 

@@ -3,17 +3,13 @@
 
 #include "Lumora/GRep.h"
 #include "Orbisk/Geometry.h"
+#include "layout/IntStairInfo.h"
 
 class DBViewPlan;
 class Stairs_Legacy;
 
 // The one line at which a plan breaks a sketched stairs, its stringers and its railings. It lies in the plane of the
 // sketch. Feet.
-
-struct BoundaryPlace {
-  int index = -1;
-  double param = 0;
-};
 
 struct PlanCutLine {
   bool isFloorPlan = false;

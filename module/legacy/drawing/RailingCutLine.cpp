@@ -18,7 +18,7 @@ namespace {
 // On the slope over the risers; landings are level.
 SideAtCutLine makeSide(const Stairs_Legacy& stairs, const PlanCutLine& cut, bool left) {
   const StairsSym_Legacy& symbol = *stairs.getStairsSym_Legacy();
-  const Arr<BdryCurveInfo>& boundary = left ? symbol.getLeftBdry() : symbol.getRightBdry();
+  const Arr<BdryCurveInfo>& boundary = symbol.getBoundary(left);
   const BoundaryPlace& end = left ? cut.left : cut.right;
   std::vector<BoundaryPlace> places{end};
   HeightLine slope;
@@ -27,8 +27,7 @@ SideAtCutLine makeSide(const Stairs_Legacy& stairs, const PlanCutLine& cut, bool
     return treads.isValidIndex(tread) && treads[static_cast<std::size_t>(tread)]->m_runType == StairsRunInfoType::Flat;
   };
   for (int i = 0; const IntStairInfo* riser = symbol.getRiserByNum(i); ++i) {
-    places.push_back(left ? BoundaryPlace{riser->m_leftInt, riser->m_leftParam}
-                          : BoundaryPlace{riser->m_rightInt, riser->m_rightParam});
+    places.push_back(riser->getPlace(left));
     const double way = measureWayTo(boundary, places.back());
     if (i > 0 && isFlat(i - 1)) slope.push_back({way, slope.back().height});
     slope.push_back({way, stairs.getHeightAtRiserNew(i)});

@@ -9,8 +9,9 @@
 namespace {
 
 // Grows upstairs by 1 with each boundary curve; a corner is one place.
-double measureAlong(const Arr<BdryCurveInfo>& boundary, int index, double param) {
-  return boundary.count() - 1 - index + std::clamp(boundary[index].m_pCurve->normalisedParam(param), 0., 1.);
+double measureAlong(const Arr<BdryCurveInfo>& boundary, const BoundaryPlace& place) {
+  return boundary.count() - 1 - place.index +
+         std::clamp(boundary[place.index].m_pCurve->normalisedParam(place.param), 0., 1.);
 }
 
 SidedPieces splitWhereCrossed(const CurveLoop& line, const GCurve& curve) {
@@ -55,14 +56,14 @@ SidesOfCutLine::SidesOfCutLine(const StairsSym_Legacy& symbol, const PlanCutLine
 }
 
 int SidesOfCutLine::getSideOf(int riser) const {
-  const auto sideAt = [&](const Arr<BdryCurveInfo>& boundary, int index, double param, const BoundaryPlace& cut) {
-    const double beyond = measureAlong(boundary, index, param) - measureAlong(boundary, cut.index, cut.param);
-    const double atLine = drawingTolerance / boundary[index].m_pCurve->approxLength();
+  const auto sideAt = [&](bool ofLeft) {
+    const Arr<BdryCurveInfo>& boundary = m_symbol.getBoundary(ofLeft);
+    const BoundaryPlace place = m_symbol.getOrderedStairs()[riser].getPlace(ofLeft);
+    const double beyond = measureAlong(boundary, place) - measureAlong(boundary, ofLeft ? m_cut.left : m_cut.right);
+    const double atLine = drawingTolerance / boundary[place.index].m_pCurve->approxLength();
     return (beyond > atLine) - (beyond < -atLine);
   };
-  const IntStairInfo& ends = m_symbol.getOrderedStairs()[riser];
-  const int left = sideAt(m_symbol.getLeftBdry(), ends.m_leftInt, ends.m_leftParam, m_cut.left),
-            right = sideAt(m_symbol.getRightBdry(), ends.m_rightInt, ends.m_rightParam, m_cut.right);
+  const int left = sideAt(true), right = sideAt(false);
   return left * right < 0 ? 0 : std::clamp(left + right, -1, 1);
 }
 
@@ -94,7 +95,7 @@ std::vector<SidedPieces> SidesOfCutLine::splitRiser(int position, const CurveLoo
 }
 
 std::vector<SidedPieces> SidesOfCutLine::splitSide(bool left, bool isFarEdge, const OwnerArr<GCurve>& chain) const {
-  const Arr<BdryCurveInfo>& boundary = left ? m_symbol.getLeftBdry() : m_symbol.getRightBdry();
+  const Arr<BdryCurveInfo>& boundary = m_symbol.getBoundary(left);
   const BoundaryPlace& place = left ? m_cut.left : m_cut.right;
   const GCurve& crossed = *boundary[place.index].m_pCurve;
   const XYZ end = isFarEdge && m_line ? m_line->getCurve(left ? m_line->numCurves() - 1 : 0)->getEnd(left)

@@ -67,7 +67,7 @@ void addSketchCurvesToPlan(const Stairs_Legacy& stairs, GGroup& target, const Pl
   const StairsSym_Legacy& symbol = *stairs.getStairsSym_Legacy();
   for (const bool left : {true, false}) {
     OwnerArr<GCurve> boundary;
-    for (const BdryCurveInfo& record : left ? symbol.getLeftBdry() : symbol.getRightBdry()) {
+    for (const BdryCurveInfo& record : symbol.getBoundary(left)) {
       boundary.insertAt(0, record.m_pCurve->copy());
       if (const auto* line = stairs.getOther<CurveElem>(record.m_id))
         boundary.front()->setTag(Stairs_Legacy::getStairsCurveTag(*line));

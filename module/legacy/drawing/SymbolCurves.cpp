@@ -121,13 +121,12 @@ class SymbolCurvePainter {
   // would run under the treads, which cover it then.
   double findLiftOverTreads(bool left, int index, const Heights& heights) const {
     constexpr double nearEnd = 1e-6;  // of the curve
-    const Arr<BdryCurveInfo>& boundary = left ? m_symbol.getLeftBdry() : m_symbol.getRightBdry();
+    const Arr<BdryCurveInfo>& boundary = m_symbol.getBoundary(left);
     double lift = 0;
     for (int i = 0; !m_stairs.isARamp() && i < m_symbol.getOrderedStairs().count(); ++i) {
-      const IntStairInfo& riser = m_symbol.getOrderedStairs()[i];
-      const int curve = left ? riser.m_leftInt : riser.m_rightInt;
+      const auto [curve, param] = m_symbol.getOrderedStairs()[i].getPlace(left);
       if (boundary.count() - 1 - curve != index) continue;
-      const double share = boundary[curve].m_pCurve->normalisedParam(left ? riser.m_leftParam : riser.m_rightParam);
+      const double share = boundary[curve].m_pCurve->normalisedParam(param);
       if (share > nearEnd && share < 1 - nearEnd)
         lift = std::max(lift, m_stairs.getHeightAtRiserNew(i) - std::lerp(heights[0], heights[1], share));
     }

@@ -132,8 +132,7 @@ OwnerArr<GCurve> OldStairsRailingHostHelper::getBoundaryCurveInfos(int location,
   if (location < 0) warn("Bad argument: boundaryIdx");
   const Stairs_Legacy* stairs = getLegacyStairs();
   if (const StairsSym_Legacy* symbol = stairs ? stairs->getStairsSym_Legacy() : nullptr)
-    for (const BdryCurveInfo& info : location <= 0 ? symbol->getLeftBdry() : symbol->getRightBdry())
-      infos->append(makeOwner<BdryCurveInfo>(info));
+    for (const BdryCurveInfo& info : symbol->getBoundary(location <= 0)) infos->append(makeOwner<BdryCurveInfo>(info));
   return {};
 }
 

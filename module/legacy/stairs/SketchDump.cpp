@@ -63,7 +63,7 @@ void dumpSymbolRecords(ADumpContext& context, const StairsSym_Legacy& symbol, in
   }
   context.print("999\nEnd dump risers\n");
   for (const int left : {1, 0}) {
-    const auto& boundary = left ? symbol.getLeftBdry() : symbol.getRightBdry();
+    const auto& boundary = symbol.getBoundary(left);
     context.print("999\nBegin dump bdries, left? = %d, size=%d\n", left, boundary.count());
     for (int i = 0; i < boundary.count(); ++i) {
       context.print("999\n==Begin dump bdry %d\n", i);

@@ -67,12 +67,7 @@ class StringerProfileBuilder {
  private:
   std::array<StringerTrack*, 3> tracks() { return {&m_left, &m_right, &m_middle}; }
   const IntStairInfo& riserAt(int index) const { return m_build.symbol.getOrderedStairs()[index]; }
-  const GCurve& boundaryAt(bool left, int index) const {
-    return *(left ? m_build.symbol.getLeftBdry() : m_build.symbol.getRightBdry())[index].m_pCurve;
-  }
-  int countBoundaryCurves(bool left) const {
-    return (left ? m_build.symbol.getLeftBdry() : m_build.symbol.getRightBdry()).count();
-  }
+  const GCurve& boundaryAt(bool left, int index) const { return *m_build.symbol.getBoundary(left)[index].m_pCurve; }
   CurveLoop getSegments(const IntStairInfo& riser) const {
     CurveLoop segments;
     StairsRailingGRepConstructionUtils::addRiserToLoop(m_build.symbol.getDocAccess(), segments, riser, false);
@@ -90,20 +85,19 @@ class StringerProfileBuilder {
     int index, other;
   };
   CrossedCurve findCrossedCurve(const IntStairInfo& riser, bool left) const {
-    const int index = left ? riser.m_leftInt : riser.m_rightInt;
-    const double param = left ? riser.m_leftParam : riser.m_rightParam;
-    const auto isAtEnd = [&](int end) {
-      return vecDist(boundaryAt(left, index).evaluate(param), boundaryAt(left, index).getEnd(end)) <= vertexTolerance;
-    };
-    const int upper = isAtEnd(1) ? index - 1 : index, lower = upper + 1;
-    if ((!isAtEnd(0) && !isAtEnd(1)) || upper < 0 || lower >= countBoundaryCurves(left)) return {index, index};
+    const BoundaryPlace foot = riser.getPlace(left);
+    const GCurve& met = boundaryAt(left, foot.index);
+    const auto isAtEnd = [&](int end) { return vecDist(met.evaluate(foot.param), met.getEnd(end)) <= vertexTolerance; };
+    const int upper = isAtEnd(1) ? foot.index - 1 : foot.index, lower = upper + 1;
+    if ((!isAtEnd(0) && !isAtEnd(1)) || upper < 0 || lower >= m_build.symbol.getBoundary(left).count())
+      return {foot.index, foot.index};
     const XYZ before = boundaryAt(left, lower).unitTangent(1, true),
               after = boundaryAt(left, upper).unitTangent(0, true);
     const CurveLoop segments = getSegments(riser);
     const XYZ inwards = left ? segments.first()->unitTangent(0, true) : -segments.last()->unitTangent(1, true);
     const double upstairs = vecDot(inwards, before + after);
     if (findDrawnSenseAtJoint(boundaryAt(left, lower), boundaryAt(left, upper)) || std::abs(upstairs) <= almostZero)
-      return {index, lower + upper - index};
+      return {foot.index, lower + upper - foot.index};
     return upstairs < 0 ? CrossedCurve{lower, lower} : CrossedCurve{upper, upper};
   }
 

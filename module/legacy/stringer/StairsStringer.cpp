@@ -36,9 +36,8 @@ bool hasOpenSides(const Stairs_Legacy& stairs) {
 }
 
 bool isBoundaryCurveWithoutRisers(const StairsSym_Legacy& symbol, bool left, int index) {
-  return std::ranges::none_of(symbol.getOrderedStairs(), [&](const IntStairInfo& riser) {
-    return (left ? riser.m_leftInt : riser.m_rightInt) == index;
-  });
+  return std::ranges::none_of(symbol.getOrderedStairs(),
+                              [&](const IntStairInfo& riser) { return riser.getPlace(left).index == index; });
 }
 
 // A curve that the joint consumes is dropped.
@@ -118,8 +117,7 @@ bool StringerBuild::hasSide(bool left) const { return hasSideStringer(stairs, le
 
 CurveLoop getBoundaryChain(const StairsSym_Legacy& symbol, bool left) {
   CurveLoop chain;
-  for (const BdryCurveInfo& record : left ? symbol.getLeftBdry() : symbol.getRightBdry())
-    chain.prepend(record.m_pCurve->copy());
+  for (const BdryCurveInfo& record : symbol.getBoundary(left)) chain.prepend(record.m_pCurve->copy());
   return chain;
 }
 

@@ -33,16 +33,10 @@ const GCurve* getCurveOfRiser(const ControlledDocAccess& access, const IntStairI
   return riser.m_pMultiSegRiser ? riser.getOneMultiSegmentCurve(access, segment) : riser.getSingleRiserCurve(access);
 }
 
-struct PlaceOnBoundary {
-  int index;
-  double param;
-};
-
 // Where a riser ends that was moved up the run.
-PlaceOnBoundary followRiser(const ControlledDocAccess& access, const IntStairInfo& riser, double shift, bool isLeft,
-                            const Arr<BdryCurveInfo>& boundary) {
-  PlaceOnBoundary place = isLeft ? PlaceOnBoundary{riser.m_leftInt, riser.m_leftParam}
-                                 : PlaceOnBoundary{riser.m_rightInt, riser.m_rightParam};
+BoundaryPlace followRiser(const ControlledDocAccess& access, const IntStairInfo& riser, double shift, bool isLeft,
+                          const Arr<BdryCurveInfo>& boundary) {
+  const BoundaryPlace place = riser.getPlace(isLeft);
   const GCurve* curve = getCurveOfRiser(access, riser, isLeft ? 0 : -1);
   const Owner<GCurve> moved = shift > almostZero && curve ? curve->offset(-shift) : nullptr;
   if (!moved || !boundary.isValidIndex(place.index)) return place;
@@ -112,8 +106,8 @@ Err makeTrimmedTreadLoop(const ControlledDocAccess& access, GeomGenerator& gener
                          const IntStairInfo& first, const IntStairInfo& second, const TreadLoopOffsets& offsets,
                          int curveType, int curveIndex, const Arr<BdryCurveInfo>& left,
                          const Arr<BdryCurveInfo>& right) {
-  const PlaceOnBoundary backLeft = followRiser(access, second, offsets.back, true, left),
-                        backRight = followRiser(access, second, offsets.back, false, right);
+  const BoundaryPlace backLeft = followRiser(access, second, offsets.back, true, left),
+                      backRight = followRiser(access, second, offsets.back, false, right);
   std::vector<bool> isRiser;
   const auto mark = [&](bool ofRiser) { isRiser.resize(static_cast<std::size_t>(loop.numCurves()), ofRiser); };
   if (addBndryToLoop(loop, left, backLeft.index, backLeft.param, first.m_leftInt, first.m_leftParam, true, nullptr,

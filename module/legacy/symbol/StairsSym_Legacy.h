@@ -57,6 +57,7 @@ class StairsSym_Legacy : public ElementType {
   const IntStairInfo* getRiserByNum(int position) const;
   const Arr<BdryCurveInfo>& getLeftBdry() const { return m_leftBdry; }
   const Arr<BdryCurveInfo>& getRightBdry() const { return m_rightBdry; }
+  const Arr<BdryCurveInfo>& getBoundary(bool left) const { return left ? m_leftBdry : m_rightBdry; }
   const Arr<ElementId>& getTopRiserSegIdArr() const { return m_topRiserSegIds; }
   const Arr<ElementId>& getBotRiserSegIdArr() const { return m_botRiserSegIds; }
   const Arr<ElementId>& getTopBottomRiserSegIdArr(bool top) const { return top ? m_topRiserSegIds : m_botRiserSegIds; }

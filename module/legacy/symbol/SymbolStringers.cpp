@@ -107,7 +107,7 @@ class StringerBuilder {
     else
       info = makeOwner<ClosedStringerSweepInfo>(closed.get(), left, false, m_data);
     info->setWarningsTable(m_build.warnings);
-    auto path = makeSweepPathFromBoundary(std::move(info), left ? m_symbol.getLeftBdry() : m_symbol.getRightBdry());
+    auto path = makeSweepPathFromBoundary(std::move(info), m_symbol.getBoundary(left));
     path->initSegmentHeights(&m_elevations);
     if (path->getHeightFlag()) m_build.warn(SymbolWarning::irregularStringer);
     path->applyFlatSlopeOption();
