@@ -2,6 +2,7 @@
 
 #include "Tarvek/Set.h"
 #include "Tarvek/Vectors.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 
 namespace {
@@ -33,7 +34,8 @@ ExtensionPieces makeExtensionPieces(const GCurve& outermost, int end, const Rail
     if (vecDist(tip, point) > almostZero) pieces.emplace(number, GLine(std::exchange(tip, point), point));
   };
   const XYZ outwards = outermost.unitTangent(end, true) * (end ? 1 : -1), level = asUnitOrZero(atHeight(outwards, 0));
-  if (std::abs(outwards.z) > almostZero) leadTo(slopePiece, tip + outwards * (drop / std::abs(outwards.z)));
+  if (!findDrawnSense(outwards, level, outermost.approxLength()))
+    leadTo(slopePiece, tip + outwards * (drop / std::abs(outwards.z)));
   leadTo(levelPiece, tip + level * own.length);
   switch (own.style) {
     case RailExtensionStyle::None:

@@ -69,7 +69,7 @@ class TurnWatcher {
 namespace StairsRailingGeometryUtils {
 
 bool isCurveStartAtPreviousEnd(const GCurve* curve, const GCurve* previous) {
-  return curve && previous && vecAlmostEqual(curve->getEnd(0), previous->getEnd(1));
+  return curve && previous && RailJoint(*previous, *curve).meets();
 }
 
 bool isRing(const GCurve& first, const GCurve& last) {
@@ -80,7 +80,7 @@ bool isRing(const GCurve& first, const GCurve& last) {
 bool curvesShareEndPoint(const GCurve& a, const GCurve& b) {
   for (const XYZ& here : a.getEnds())
     for (const XYZ& there : b.getEnds())
-      if (vecAlmostEqual(here, there)) return true;
+      if (vecDist(here, there) < vertexTolerance) return true;
   return false;
 }
 
@@ -93,10 +93,8 @@ void flipCurveIfReversed(const GCurve& curve, GCurve& image) {
 }
 
 void flipCurveIfReversedInPlan(const GCurve& curve, GCurve& image) {
-  const auto meets = [&](int end) {
-    return vecAlmostEqual(atHeight(image.getEnd(end), 0), atHeight(curve.getEnd(1 - end), 0));
-  };
-  if (meets(0) || meets(1)) image.flip();
+  if (coincideInPlan(image.getEnd(0), curve.getEnd(1)) || coincideInPlan(image.getEnd(1), curve.getEnd(0)))
+    image.flip();
 }
 
 Arr<int> findCurvesConsumedByJoins(const Arr<const GCurve*>& curves, const ProfileBounds& bounds) {

@@ -81,10 +81,10 @@ Err StairsRailingGeometryUtils::computeTransitionCurves(GCurve& before, GCurve& 
   const RailJoint joint(before, after);
   const bool isAxisAligned = joint.turn != RailJoint::OnSlope;
   const double gap = vecLength(joint.gap());
-  if (settings.is9XRailing ? gap < shortCurveTolerance : gap < almostZero && isAxisAligned) return ErrCode::ok;
+  if (settings.is9XRailing ? gap < shortCurveTolerance : joint.meets() && isAxisAligned) return ErrCode::ok;
 
   // In newer railings a level piece that the mitres use up leaves a gap without a jump.
-  const bool jumps = settings.is9XRailing ? joint.jumps() : !doublesAlmostEqual(from.z, to.z) || !isAxisAligned;
+  const bool jumps = joint.jumps() || (!settings.is9XRailing && !isAxisAligned);
   if (settings.type == RailTransitionOption::Gooseneck && jumps && joint.turnsInPlan() &&
       curvesAreCoplanar(before, after)) {
     const Owner<GCurve> flatBefore = projectCurveOnToPlane(before, Plane()),

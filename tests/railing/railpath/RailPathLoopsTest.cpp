@@ -290,6 +290,12 @@ TEST(RailExtensions, GoOnLevelAndEndAtTheWallTheFloorOrThePost) {
             "(-1,0,-0.5)-(-1,0,3)-(0,0,3)-(4,0,5)-(5,0,5)-(5,0,2.5)");
 }
 
+TEST(RailExtensions, DoNotGoDownARiserWhereThePathIsLevelButForAHair) {
+  OwnerArr<CurveLoop> loops = loopsThrough({{{0, 0, 3}, {4, 0, 3.0000001}}});
+  addExtensionsToRailPath(loops, {{{{RailExtensionStyle::None, 1}, {}}}, 3, 0.5});
+  EXPECT_EQ(showAll(loops), "(-1,0,3)-(0,0,3)-(4,0,3)");
+}
+
 TEST(RailOutlines, RunOnBothSidesWithCapsHeightsAndLastingIds) {
   StairsSweepPath path(makeOwner<StairsSweepInfo>());
   const auto append = [&](const XYZ& from, const XYZ& to, CurveId id) {

@@ -83,8 +83,8 @@ void mergeExtensionLoopsIntoRailPath(CurveLoop& main, OwnerArr<CurveLoop>& piece
     const XYZ joint = getCurveLoopEndXYZ(main, end);
     const GLine* outermost = areInPlane ? as<GLine>(getCurveLoopEndCurve(main, end)) : nullptr;
     const auto continuesMain = [&](Owner<CurveLoop>& piece) {
-      if (vecAlmostEqual(getCurveLoopEndXYZ(*piece, end), joint)) piece->flip();
-      if (!vecAlmostEqual(getCurveLoopEndXYZ(*piece, 1 - end), joint)) return false;
+      if (vecDist(getCurveLoopEndXYZ(*piece, end), joint) < vertexTolerance) piece->flip();
+      if (vecDist(getCurveLoopEndXYZ(*piece, 1 - end), joint) >= vertexTolerance) return false;
       const XYZ away = atHeight(getCurveLoopEndXYZ(*piece, end) - joint, 0);
       return !outermost || vecDot(away, outermost->getDirVec()) * (end ? 1 : -1) > almostZero;
     };
