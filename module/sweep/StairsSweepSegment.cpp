@@ -115,7 +115,11 @@ bool StairsSweepSegment::canExtendTo(int end, const StairsSweepSegment& other) c
 
 Err StairsSweepSegment::extendTo(int end, const StairsSweepSegment& other) {
   const std::optional<double> far = isCurveEnd(end) ? findParamOfFarEnd(end, other) : std::nullopt;
-  return far ? setEndParam(end, *far) : ErrCode::failed;
+  if (!far || setEndParam(end, *far)) return ErrCode::failed;
+  // The other one may lie a hair beside it, and the next one begins at its end.
+  if (auto* line = as<GLine>(m_flatCurve.get()))
+    line->setEnd(end, copyIntoPlaneOf(*other.m_flatCurve, *line, m_normal)->getEnd(end));
+  return ErrCode::ok;
 }
 
 void StairsSweepSegment::closeGap(StairsSweepSegment& next, const ProfileBounds& bounds) {

@@ -97,6 +97,13 @@ TEST(SweepPath, WhatClimbsBackOnItsLineIsNotMergedAway) {
   }
 }
 
+TEST(SweepPath, WhatIsMergedEndsWhereTheNextOneBegins) {
+  StairsSweepPath path(makeOwner<ChosenSweepInfo>());
+  appendSlopedLines(path, {{0, 0, 0}, {4, 0, 0}, {8, 0.0007, 0}, {8, 4, 0}});  // drawn in line
+  ASSERT_EQ(path.connectSegments(), 0);
+  EXPECT_EQ(show(path), "(0,0,0)-(8,0.0007,0)-(8,4,0)");
+}
+
 TEST(SweepPath, AConsumedFirstSegmentHandsOverTheStart) {
   StairsSweepPath path(makeOwner<ChosenSweepInfo>());
   appendSlopedLines(path, {{0, 0, 0}, {0.5, 0, 0}});
