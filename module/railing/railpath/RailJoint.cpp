@@ -19,9 +19,10 @@ RailJoint::Turn findTurn(const RailJoint& joint) {
 
 RailJoint::RailJoint(const GCurve& before, const GCurve& after)
     : ends{{{before.getEnd(1), before.unitTangent(1, true)}, {after.getEnd(0), after.unitTangent(0, true)}}},
-      length(std::max(before.approxLength(), after.approxLength())),
       shorterLength(std::min(before.approxLength(), after.approxLength())) {
-  for (End& end : ends) {
+  for (const std::size_t i : {0, 1}) {
+    End& end = ends[i];
+    const double length = (i ? after : before).approxLength();
     end.isUpright = findDrawnSense(end.tangent, zAxis, length) != 0;
     end.isLevel = !end.isUpright && findDrawnSense(end.tangent, inPlan(end.tangent), length) != 0;
   }
@@ -29,8 +30,9 @@ RailJoint::RailJoint(const GCurve& before, const GCurve& after)
 }
 
 bool RailJoint::isSquareOnSlope() const {
+  constexpr double mostAskew = 0.1;  // cosine; from there on corners are meant to be oblique
   return turn == OnSlope && ends[0].isLevel != ends[1].isLevel &&
-         findDrawnSense(vecCross(zAxis, ends[0].tangent), inPlan(ends[1].tangent), shorterLength) != 0;
+         std::abs(vecDot(asUnitOrZero(inPlan(ends[0].tangent)), asUnitOrZero(inPlan(ends[1].tangent)))) < mostAskew;
 }
 
 double RailJoint::findReachIntoBend(const ProfileBounds& profile) const {

@@ -15,7 +15,7 @@ struct RailJoint {
   };
   struct End {
     XYZ point, tangent;  // a unit vector along the path
-    bool isLevel = false, isUpright = false;
+    bool isLevel = false, isUpright = false;  // as exactly as that curve can be drawn
   };
 
   RailJoint(const GCurve& before, const GCurve& after);
@@ -25,7 +25,8 @@ struct RailJoint {
   bool hasUprightEnd() const { return ends[0].isUpright || ends[1].isUpright; }
   double angle() const { return vecAngle(ends[0].tangent, ends[1].tangent); }
   XYZ axis() const { return vecCross(ends[0].tangent, ends[1].tangent); }
-  // A level curve and a sloped one that are square to each other in plan, as exactly as the shorter one can be drawn.
+  // A level curve and a sloped one that are square to each other in plan, or nearly: across a narrow well the direction
+  // of a path is hardly drawn.
   bool isSquareOnSlope() const;
 
   XYZ gap() const { return ends[1].point - ends[0].point; }
@@ -49,6 +50,6 @@ struct RailJoint {
   }
 
   std::array<End, 2> ends;  // that of the one curve, and the start of the other
-  double length = 0, shorterLength = 0;
+  double shorterLength = 0;
   Turn turn = None;
 };

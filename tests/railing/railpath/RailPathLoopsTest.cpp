@@ -5,6 +5,7 @@
 #include "railing/rail/ContinuousRailJoinInfo.h"
 #include "railing/railpath/RailExtensions.h"
 #include "railing/railpath/RailFillets.h"
+#include "railing/railpath/RailJoint.h"
 #include "railing/railpath/RailOutlines.h"
 #include "railing/railpath/RailPathLoops.h"
 #include "railing/railpath/RailTransitions.h"
@@ -162,6 +163,13 @@ TEST(RailPathLoops, AreSplitWhereTheyTurnAboutANewAxis) {
   wound[0]->append(makeOwner<GLine>(wound[0]->last()->getEnd(1), wound[0]->last()->getEnd(1) + zAxis));
   splitPathLoopsAtDirectionChanges(wound, pieces, flags);
   EXPECT_EQ(flags, (Arr<bool>{true, false, true}));
+}
+
+TEST(RailJoints, AreSquareAcrossANarrowWellHoweverItsPointsWereRounded) {
+  const GLine flight({0, 0, 0}, {8, 0, 4});
+  for (const XYZ& end : {XYZ(8, 0.18, 4), XYZ(8.0015, 0.18, 3.9998)})
+    EXPECT_TRUE(RailJoint(flight, GLine({8, 0, 4}, end)).isSquareOnSlope()) << show(end);
+  EXPECT_FALSE(RailJoint(flight, GLine({8, 0, 4}, {9, 4, 4})).isSquareOnSlope());
 }
 
 TEST(RailFillets, RoundCornersInPlanInHeightAndOnSlopes) {
