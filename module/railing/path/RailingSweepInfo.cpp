@@ -364,8 +364,8 @@ void insertSmoothingSegmentsForRailing(StairsSweepPath& path, const BaseRailing&
 bool RailingSweepInfo::needsRailingConnection(const RailingSegment& a, const RailingSegment& b) const {
   const double step = b.getEndElevation(0) - a.getEndElevation(1);
   if (std::abs(step) < almostZero) return false;
-  const double slope = std::abs(a.getEndSlope(1)) > almostZero ? a.getEndSlope(1) : b.getEndSlope(0);
-  if (std::abs(slope) > almostZero && (step > 0) == (slope > 0)) return false;
+  const double slope = a.isLevelAt(1) ? b.getEndSlope(0) : a.getEndSlope(1);
+  if (!(a.isLevelAt(1) && b.isLevelAt(0)) && (step > 0) == (slope > 0)) return false;
   const bool onStairs =
       m_hostKind == HostKind::Stairs || m_hostKind == HostKind::Run || m_hostKind == HostKind::Landing;
   const bool overlap = onStairs && heightRangesOverlap({a.getEndElevation(0), a.getEndElevation(1)},

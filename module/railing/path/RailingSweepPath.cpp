@@ -137,7 +137,7 @@ void RailingSweepPath::applySlopeOption(std::vector<NewSegmentHeights> (*compute
   for (const Owner<RailingSweepSegment>& segment : m_segments)
     slopes.push_back({m_sweepInfo->getRailingSegmentSlopeOption(*segment),
                       {segment->getEndElevation(0), segment->getEndElevation(1)},
-                      {std::abs(segment->getEndSlope(0)) < almostZero, std::abs(segment->getEndSlope(1)) < almostZero},
+                      {segment->isLevelAt(0), segment->isLevelAt(1)},
                       segment->getFlatCurve()->approxLength()});
   for (const auto& [index, start, end] : compute(slopes))
     m_segments[index]->projectBetweenHeights(start, end, makeIndexPairKey(static_cast<CurveId>(index), 1));

@@ -102,6 +102,10 @@ double RailingSweepSegment::getEndSlope(int end) const {
   return curve ? getSlopeFactor(curve) : 0;
 }
 
+bool RailingSweepSegment::isLevelAt(int end) const {
+  return areEquallySteep(getEndSlope(end), 0, m_oFlatCurve->approxLength());
+}
+
 double RailingSweepSegment::getSlopeFactor(const GCurve* curve) {
   checks(FUNCTION_ID).notNull(curve, "curve");
   const XYZ chord = curve->getEnd(1) - curve->getEnd(0);
@@ -166,6 +170,10 @@ bool RailingSweepSegment::isCurveLoopParallelTo(const RailingSweepSegment* next)
 // -- Plan shape
 
 Err RailingSweepSegment::offset(double distance) {
+  // Across a narrow well it grows many times over, and with it what it climbs by the rounding of its ends.
+  const double start = getEndElevation(0), rise = std::abs(getEndElevation(1) - start);
+  if (rise > almostZero && rise < vertexTolerance)
+    projectBetweenHeights(start, start, m_segmentProjectionData.front()->getProjectionId());
   for (Owner<Piece>& piece : m_segmentProjectionData)
     if (const Err err = piece->offset(distance)) return err;
   Owner<GCurve> moved = m_oFlatCurve->offset(distance);

@@ -42,6 +42,7 @@ class RailingSweepSegment : public AObject {
   XYZ getEndPoint(int end) const { return getCurveEndPoint(end, end); }
   double getEndElevation(int end) const { return getEndPoint(end).z; }
   double getEndSlope(int end) const;
+  bool isLevelAt(int end) const;                      // or but for a hair, as a drawn path across a narrow well
   static double getSlopeFactor(const GCurve* curve);  // the rise per foot of its chord in plan
   Outline computeProjectionData() const;              // the box round the projected pieces
   bool isFullyProjected() const;

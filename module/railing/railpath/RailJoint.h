@@ -14,7 +14,7 @@ struct RailJoint {
     OnSlope,   // in plan, and at least one of the two is sloped
   };
   struct End {
-    XYZ point, tangent;  // a unit vector along the path
+    XYZ point, tangent;                       // a unit vector along the path
     bool isLevel = false, isUpright = false;  // as exactly as that curve can be drawn
   };
 

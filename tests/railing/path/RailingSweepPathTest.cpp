@@ -114,6 +114,14 @@ TEST(RailingSweepSegment, EndsMoveAlongTheSlopesOfThePieces) {
   expectPieces(*segment, {{3, 0, 0.5}, {8, 0, 3}});
 }
 
+TEST(RailingSweepSegment, AcrossANarrowWellClimbsNothingByTheRoundingOfItsEnds) {
+  auto across = segmentThrough({{0, 0, 1}, {0.01, 0, 1.0001}});
+  EXPECT_TRUE(across->isLevelAt(0));
+  ASSERT_EQ(across->offset(0.1), 0);
+  across->boundSegment(-0.1, 0.1);
+  EXPECT_NEAR(across->getEndElevation(1), across->getEndElevation(0), 1e-9);
+}
+
 TEST(RailingSweepSegment, AHelixOfMoreThanHalfATurnIsOffsetLengthenedAndCut) {
   const GArc flat({}, 4, {1, 0, 0}, {0, 1, 0}, 0, 6);
   RailingSweepSegment segment(&flat);
