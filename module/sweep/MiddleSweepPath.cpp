@@ -1,5 +1,6 @@
 #include "sweep/MiddleSweepPath.h"
 
+#include "curves/DrawnCurves.h"
 #include "curves/GeneratedIds.h"
 
 namespace {
@@ -19,7 +20,7 @@ struct SideWalk {
 
   // As far as the segment goes.
   void climbTo(double height) {
-    const bool reachesEnd = height + vertexTolerance > endHeight();
+    const bool reachesEnd = height + drawingTolerance > endHeight();
     to = reachesEnd ? 1 : from + (1 - from) * (height - startHeight()) / (endHeight() - startHeight());
   }
   void advance() {
@@ -33,7 +34,7 @@ struct SideWalk {
 // Both sides climb together, or the lower one catches up. Answers the heights of the piece. The sides of a drawn flight
 // differ by a hair, which makes no piece of its own.
 std::array<double, 2> chooseNextPiece(SideWalk& first, SideWalk& second) {
-  if (std::abs(first.startHeight() - second.startHeight()) < vertexTolerance) {
+  if (std::abs(first.startHeight() - second.startHeight()) < drawingTolerance) {
     const double top = std::min(first.endHeight(), second.endHeight());
     first.climbTo(top);
     second.climbTo(top);
@@ -71,8 +72,8 @@ Owner<StairsSweepPath> StairsRailingGRepConstructionUtils::makeMiddleSupportSwee
   std::uint32_t repeats = 0;
   for (; !first.isDone() && !second.isDone(); first.advance(), second.advance()) {
     std::array<double, 2> heights = chooseNextPiece(first, second);
-    if (heights[0] + vertexTolerance >= heights[1]) continue;
-    if (reached && std::abs(*reached - heights[0]) < vertexTolerance) heights[0] = *reached;
+    if (heights[0] + drawingTolerance >= heights[1]) continue;
+    if (reached && std::abs(*reached - heights[0]) < drawingTolerance) heights[0] = *reached;
     reached = heights[1];
     Owner<GCurve> curve = makeCurveBetweenSides(first, second, (index + 1.) / (count + 1.));
     if (!curve) return nullptr;

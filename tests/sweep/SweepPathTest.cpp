@@ -214,8 +214,10 @@ TEST(SweepPath, AMiddlePathJoinsPointsOfEqualHeight) {
     return show(
         *StairsRailingGRepConstructionUtils::makeMiddleSupportSweepPath(&generator, nullptr, left, right, 0, 3));
   };
-  StairsSweepPath left, right, inner, outer;
+  StairsSweepPath left, right, rounded, inner, outer;
   appendSlopedLines(left, {{0, 4, 0}, {8, 4, 4}});
+  appendSlopedLines(rounded, {{0, 0, 0.002}, {8, 0, 3.998}});
+  EXPECT_EQ(between(left, rounded), "(0,3,0)-(8,3,3.998)");
   appendSlopedLines(right, {{0, 0, 0}, {4, -4, 2}, {8, 0, 4}});
   EXPECT_EQ(between(left, right), "(0,3,0)-(4,2,2)-(8,3,4)");
   inner.appendSegmentWithHeights(*levelArc({}, 2, 0, -pi / 2), {0, 3});
