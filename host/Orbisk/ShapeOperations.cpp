@@ -197,7 +197,7 @@ bool isComplete(const SolidShape& result, const TopTools_ListOfShape& objects, c
   double before = 0;
   for (const SolidShapePtr& shape : whole) before += volumeOf(*shape).value_or(0);
   const double volume = volumeOf(result).value_or(0), after = volume + volumeOf(SolidShape(other.Shape())).value_or(0);
-  return std::abs(after - before) <= leastShare * volume;
+  return std::abs(after - before) <= leastShare * volume + almostZero * before;  // it may be empty
 }
 
 }  // namespace
@@ -224,31 +224,27 @@ std::optional<DerivedShape> combineByKernel(const std::vector<SolidShapePtr>& fi
     // Such bodies come here only when their sides nearly fall together. Then the kernel may lose a part without a word;
     // of unions that is checked in any case.
     const bool arePolyhedra = std::ranges::all_of(all, [](const auto& shape) { return hasOnlyPlanes(*shape); });
-    std::optional<DerivedShape> secondBest;  // the kernel doubts it, or it lacks a bit that the kernel does not miss
-    bool isSecondBestComplete = false;
+    std::optional<DerivedShape> secondBest;  // the kernel doubts it
     for (const double tolerance : {0., coarseTolerance}) {
       BRepAlgoAPI_BooleanOperation operation;
       run(operation, objects, tools, kind, tolerance, isHeavy);
       if (operation.HasErrors()) continue;
       DerivedShape result = derive(operation, operation.Shape(), operands, withEdges);
       const bool isDoubtful = hasDoubts(operation);
-      bool isWhole = true;
       if (isDoubtful || (arePolyhedra && kind != BooleanKind::Union)) {
         // What two bodies have in common is missing in either one without the other.
-        isWhole = kind == BooleanKind::Union
-                      ? isComplete(*result.shape, objects, tools, BooleanKind::Common, tolerance, all)
-                  : kind == BooleanKind::Difference
-                      ? isComplete(*result.shape, objects, tools, BooleanKind::Common, tolerance, first)
-                      : isComplete(*result.shape, objects, tools, BooleanKind::Difference, tolerance, first) &&
-                            isComplete(*result.shape, tools, objects, BooleanKind::Difference, tolerance, second);
-        if (isDoubtful && !isWhole) continue;
+        const bool isWhole =
+            kind == BooleanKind::Union ? isComplete(*result.shape, objects, tools, BooleanKind::Common, tolerance, all)
+            : kind == BooleanKind::Difference
+                ? isComplete(*result.shape, objects, tools, BooleanKind::Common, tolerance, first)
+                : isComplete(*result.shape, objects, tools, BooleanKind::Difference, tolerance, first) &&
+                      isComplete(*result.shape, tools, objects, BooleanKind::Difference, tolerance, second);
+        if (!isWhole) continue;
       }
       if (kind == BooleanKind::Union && !holdsAllCorners(result.shape, all)) continue;
       if (result.shape->numFaces() == 0 && mustMeet && tolerance == 0) continue;
-      if (isWhole && !isDoubtful) return result;
-      if (secondBest && (isSecondBestComplete || !isWhole)) continue;
-      secondBest = std::move(result);
-      isSecondBestComplete = isWhole;
+      if (!isDoubtful) return result;
+      if (!secondBest) secondBest = std::move(result);
     }
     return secondBest;
   });
