@@ -1,7 +1,6 @@
 #include "legacy/railing/OldestRailing.h"
 
 #include "Lumora/GRep.h"
-#include "Lumora/GVisitor.h"
 #include "Sorvik/FamilySymbol.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/FailureMessage.h"
@@ -119,11 +118,8 @@ GGroup& beginOldestGraphics(BaseRailingSym& symbol) {
   return graphics;
 }
 
-void finishOldestGraphics(BaseRailingSym& symbol, const OldestRailing& railing) {
-  GRep& graphics = *symbol.getGRepForWrite();
+void finishOldestRailing(BaseRailingSym& symbol, const OldestRailing& railing) {
   symbol.setRailYDir(railing.path, -railing.sideSign);
-  GOutliner::computeAndSetBBox(graphics);
-  symbol.getBaseRailing()->addFlipControl(graphics, nullptr, false);
   if (symbol.shouldRailingSymReportError()) symbol.processWarnings();
 }
 

@@ -48,8 +48,8 @@ struct OldestRailing {
 
 // Empties what a generator fills.
 GGroup& beginOldestGraphics(BaseRailingSym& symbol);
-// Adds the flip control.
-void finishOldestGraphics(BaseRailingSym& symbol, const OldestRailing& railing);
+// Keeps the side, for the flip control, and posts the warnings.
+void finishOldestRailing(BaseRailingSym& symbol, const OldestRailing& railing);
 
 // Between two parameters of a curve, in that order.
 Owner<GCurve> copyBetweenParams(const GCurve& curve, double from, double to);

@@ -280,6 +280,6 @@ Err generateRailingAndBalustersSym3X(BaseRailingSym& symbol, unsigned) {
   railing.computeHeightsUpstairs(railing.stairs ? railing.stairs->getMinHeight()
                                                 : railing.railing.getSketch()->getTrf().origin.z);
   const Err err = Railing3XGenerator(symbol, railing).generate();
-  finishOldestGraphics(symbol, railing);
+  finishOldestRailing(symbol, railing);
   return err;
 }

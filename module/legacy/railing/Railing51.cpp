@@ -282,6 +282,6 @@ Err generateRailingAndBalustersSym51(BaseRailingSym& symbol) {
 
   computeHeights51(railing);
   const Err err = addRailsAndBalusters51(symbol, railing, graphics);
-  if (!err) finishOldestGraphics(symbol, railing);
+  if (!err) finishOldestRailing(symbol, railing);
   return symbol.shouldRailingSymReportError() ? err : ErrCode::ok;
 }

@@ -16,14 +16,13 @@
 
 namespace {
 
-XYZ centreOf(const Outline& box) { return box.isEmpty() ? XYZ() : (box.getMin() + box.getMax()) / 2; }
-
 void addRailingFlipControl(const BaseRailing& railing, GGroup& group, const Outline& box,
                            const double* cutPlaneHeight) {
+  if (box.isEmpty()) return;
   constexpr int flipCommand = 38798;
   constexpr double sizeInPixels = 16;
   const XYZ aside = railing.getBaseRailingSym()->getYDir();
-  XYZ position = centreOf(box) + aside;
+  XYZ position = (box.getMin() + box.getMax()) / 2 + aside;
   if (cutPlaneHeight && isStairsOrRampHost(*RailingHostHelper::create(&railing))) position.z = *cutPlaneHeight;
   const ElementId style = railing.getDocument()->getStyleSettings().getCategoryTable().getGStyleId(
       SketchCategory::arrowControls, GStyleKind::Projection);

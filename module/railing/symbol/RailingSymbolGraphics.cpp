@@ -30,18 +30,21 @@ void BaseRailingSym::addGrepLoopsForSketchedLoopV8X(const StairsSweepPath& railP
 }
 
 Err BaseRailingSym::regenBaseRailingSymGrep() {
-  if (shouldUse51code() || !getGRep()) return ErrCode::ok;
-  constexpr int elementObjectType = 3;
+  const BaseRailing* railing = getBaseRailing();
+  if (!getGRep() || !railing) return ErrCode::ok;
   GRep& graphics = *getGRepForWrite();
-  graphics.setObjectType(elementObjectType);
-  graphics.makeItGSymbol();
-  for (const Owner<GInstance>& instance : m_balusterInstances) graphics.attachSubNode(instance->copy());
-  const BaseRailing& railing = *getBaseRailing();
-  graphics.setGStyleId(getDocument()->getStyleSettings().getCategoryTable().getGStyleId(railing.getCategoryId(),
-                                                                                        GStyleKind::Projection));
-  if (isStairsOrRampHost(*RailingHostHelper::create(&railing)))
-    addCurvesToGRep(*this, graphics, std::nullopt, {}, graphics.getGStyleId());
+  if (!shouldUse51code()) {
+    constexpr int elementObjectType = 3;
+    graphics.setObjectType(elementObjectType);
+    graphics.makeItGSymbol();
+    for (const Owner<GInstance>& instance : m_balusterInstances) graphics.attachSubNode(instance->copy());
+    graphics.setGStyleId(getDocument()->getStyleSettings().getCategoryTable().getGStyleId(railing->getCategoryId(),
+                                                                                          GStyleKind::Projection));
+    if (isStairsOrRampHost(*RailingHostHelper::create(railing)))
+      addCurvesToGRep(*this, graphics, std::nullopt, {}, graphics.getGStyleId());
+  }
+  // Not before all balusters have their shapes, which a load makes anew.
   GOutliner::computeAndSetBBox(graphics);
-  railing.addFlipControl(graphics, nullptr, !hasNonEmptyGeometry());
+  railing->addFlipControl(graphics, nullptr, !hasNonEmptyGeometry());
   return ErrCode::ok;
 }

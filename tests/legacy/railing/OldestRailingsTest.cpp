@@ -263,6 +263,9 @@ TEST(StoredOldestRailings, Of51OnTheFlat) {
   const BaseRailing& railing = *document->all<BaseRailing>()[0];
   EXPECT_NEAR(railVolumeOf(railing), 14 * 0.03, 1e-6);
   EXPECT_EQ(instancesOf(railing).size(), 15u);
+  const auto loadedAgain = ADocument::fromBytes(document->toBytes());
+  EXPECT_NEAR(loadedAgain->all<BaseRailingSym>()[0]->getGRep()->getBBox().getMin().z, 10, 1e-9)
+      << "the balusters' feet";
   const int symbols = document->all<FamilySymbol>().count();
   setTypeLength(railing, RailingTypeParameter::balusterSpacing, 2);
   EXPECT_EQ(instancesOf(railing).size(), 8u);
