@@ -53,13 +53,14 @@ Owner<GCurve> StairsSupportUtils::copyHostCurveAside(const StairsSupport& suppor
   if (!curve || std::abs(offset) <= almostZero) return curve ? curve->copy() : nullptr;
   const double right = (side == 0) == support.isOpenCarriage() ? offset : -offset;
   Owner<GCurve> aside = curve->offset(right);
-  if (!as<GLine>(aside.get())) return aside;
+  if (support.isLandingSupport() || !as<GLine>(aside.get())) return aside;
   // Two legs of a run are as high at their corner there as they are at the side.
   for (const int end : {0, 1}) {
     const auto* next =
         as<GLine>(support.getHostComponent()->getAdjacentSupportPathCurve(support.getHostRefCrvTag(), end));
     const auto corner = next ? findDrawnCornerInPlan(*aside, *next->offset(right), aside->getEnd(end)) : std::nullopt;
-    if (corner && isParamInsideRangeAtEnd(aside->getEndParams(), end, corner->paramA))
+    const double far = aside->getEndParam(1 - end);
+    if (corner && (end ? corner->paramA - far : far - corner->paramA) > drawingTolerance)
       bendEnd(*aside, end, atHeight(corner->point, aside->getEnd(end).z));
   }
   return aside;
