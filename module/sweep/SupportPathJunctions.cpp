@@ -238,11 +238,11 @@ Owner<Surface> makeCut(const SupportCurveEnd& self, const SupportCurveEnd& other
 double computeLengthBetween(const SupportCurveEnd& start, const SupportCurveEnd& previous, const SupportCurveEnd& next,
                             bool mitresSlopesOfWinders) {
   std::array<Owner<Surface>, 2> cuts;
+  std::array<bool, 2> isAlongLeg{};
   const auto cutAt = [&](const SupportCurveEnd& own, const SupportCurveEnd& neighbour) {
     if (!neighbour.curve) return;
-    const bool isAlongLeg = own.isOnWinder && neighbour.isOnWinder && own.component == neighbour.component &&
-                            findSupportSense(own, neighbour);
-    if (mitresSlopesOfWinders || !isAlongLeg) cuts[own.end] = makeCut(own, neighbour, true);
+    isAlongLeg[own.end] = own.isOnRun && own.component == neighbour.component && findSupportSense(own, neighbour);
+    if (mitresSlopesOfWinders || !own.isOnWinder || !isAlongLeg[own.end]) cuts[own.end] = makeCut(own, neighbour, true);
   };
   cutAt(start, previous);
   cutAt(start.opposite(), next);
@@ -252,11 +252,14 @@ double computeLengthBetween(const SupportCurveEnd& start, const SupportCurveEnd&
     for (const double below : {0., -start.body.minY}) {
       const Owner<GCurve> edge = copyEdge(start, right, below);
       if (!edge) continue;
-      Interval range = edge->getEndParams();
-      const double whole = range.length();
+      const Interval present = edge->getEndParams();
+      Interval range = present;
       if (cuts[0]) range.start = intersectSurfWithCurveNearEnd(*cuts[0], *edge, 0).value_or(range.start);
       if (cuts[1]) range.end = intersectSurfWithCurveNearEnd(*cuts[1], *edge, 1).value_or(range.end);
-      shortest = std::min(shortest, (range.end - range.start) / whole * length);
+      // The mitre of two slopes is a place on the support itself.
+      const double from = isAlongLeg[1] ? std::max(range.start, present.start) : range.start,
+                   to = isAlongLeg[0] ? std::min(range.end, present.end) : range.end;
+      shortest = std::min(shortest, (to - from) / present.length() * length);
     }
   return shortest;
 }

@@ -141,6 +141,8 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1280600164, "winders at post", "whole"},  // the underside of a carriage is cut away at its joint
       {1230300786, "converted run", "whole"},    // between two fillets a carriage has next to no room
       {1500060057, "converted run", "whole"},    // a carriage that is set in ends below the next one
+      {1902000310, "mixed flights", "whole"},    // an edge of a landing is as long as its carriage is set in
+      {1902000133, "converted run", "whole"},    // a short piece of a carriage mitres at one end only
       {1902000221, "U winder", "whole"},         // the mitre of two slopes leads back under the tread below
       {1720010118, "angled winder", "whole"},    // the two corners of a winder lie nearly at one height
       {1220100319, "winders at post", "plan"},   // a rail climbs about a post, far above the steps
