@@ -161,11 +161,12 @@ void RailingUtils::keepRailingsOfBaseLevel(const StairsElement& stairs) {
 }
 
 void RailingUtils::keepPiecesOnFlippedStairs(const StairsElement& stairs, double elevation, ElementId run) {
-  const double risersBelow = (elevation - stairs.getStairsBottomElevation()) / stairs.getActualRiserHeight();
+  // The nosings of a flight begin a riser above its bottom, also when that was its top.
+  const double sum = 1 + 2 * (elevation - stairs.getStairsBottomElevation()) / stairs.getActualRiserHeight();
   for (ElementId id : getHostedRailings(stairs)) {
     auto* railing = stairs.getOther<BaseRailing>(id);
     if (const auto place = railing->getPlaceOnStairs(); place && (!run.isValid() || railing->getHostId() == run))
-      railing->setPlaceOnStairs(PlaceOnStairs{2 * risersBelow - place->risersBelow, place->isBeside});
+      railing->setPlaceOnStairs(PlaceOnStairs{sum - place->risersBelow, place->isBeside});
   }
 }
 

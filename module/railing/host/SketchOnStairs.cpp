@@ -15,9 +15,9 @@
 
 // A railing has the heights of the run or landing under its sketch, and goes on from there to what begins at the height
 // to which it has come; beside the stairs it is level. Where flights lie above or beside each other several such walks
-// fit: then the one counts that passes the host and goes on past the most corners of the sketch. Of equal ones it is
-// that which lies nearest to where the railing last lay: a registered one on its path, a piece of a split one in the
-// whole, and a drawn one at the bottom of the stairs.
+// fit: then the one counts that passes the host and is nearest to where the railing last lay, be it on a railing path
+// or as a part of a longer one. Of a drawn sketch that is not known; it goes on past as many of its corners as it can,
+// and lies on the lowest flights that fit.
 
 namespace {
 
@@ -121,20 +121,15 @@ double SketchOnStairs::Stretch::getLevelBeyond(int end) const {
   return getHeight(end) - bottom < top - getHeight(end) ? bottom : top;
 }
 
-bool SketchOnStairs::Walk::isBetterThan(const Walk& other, double lastHeight) const {
+bool SketchOnStairs::Walk::isBetterThan(const Walk& other) const {
   const auto rank = [&](const Walk& walk) {
-    return std::array<double, 7>{
-        1. * walk.passesHost,
-        1. * walk.numSides,
-        -1. * walk.numRetraces,
-        first == other.first ? 0 : std::min({lastHeight - walk.lowest, walk.highest - lastHeight, 0.}),
-        walk.length,
-        -std::abs(std::midpoint(walk.lowest, walk.highest) - lastHeight),
-        -walk.steps};
+    return std::array<double, 6>{
+        1. * walk.passesHost, 1. * walk.numSides, -1. * walk.numRetraces, first == other.first ? 0 : -walk.lowest,
+        walk.length,          -walk.getMiddle()};
   };
   const auto own = rank(*this), others = rank(other);
-  const auto isEqual = [](double a, double b) { return std::abs(a - b) < drawingTolerance; };
-  const auto [a, b] = std::ranges::mismatch(own, others, isEqual);
+  const auto [a, b] =
+      std::ranges::mismatch(own, others, [](double x, double y) { return std::abs(x - y) < drawingTolerance; });
   return a != own.end() && *a > *b;
 }
 
@@ -143,11 +138,9 @@ bool SketchOnStairs::Walk::isBetterThan(const Walk& other, double lastHeight) co
 bool SketchOnStairs::leadsTo(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) const {
   const GCurve& next = *curves[to.curve];
   const double tolerance = TreadWalk::getParamTolerance(next), start = to.line.front().param;
-  if (from.curve > to.curve) return false;
-  if (from.curve == to.curve) {
-    const double end = from.line.back().param;
-    if (start < from.line.front().param + tolerance || to.line.back().param < end + tolerance) return false;
-  }
+  if (from.curve > to.curve || (from.curve == to.curve && (start < from.line.front().param + tolerance ||
+                                                           to.line.back().param < from.line.back().param + tolerance)))
+    return false;
   // A joint may be drawn a hair before the riser or behind it, where the slope has left the height of the nosing.
   if (std::abs(to.getHeight(0) - from.getHeight(1)) < (1 + nosingSlack) * m_riserHeight) return true;
   const bool touches = coincideInPlan(curves[from.curve]->evaluate(from.line.back().param), next.evaluate(start));
@@ -188,7 +181,6 @@ bool SketchOnStairs::isCornerBetween(const Arr<const GCurve*>& curves, const Str
 
 std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GCurve*>& curves, const Stand& stand) {
   const Component* host = getComponent(stand.host);
-  const double lastHeight = findLastHeight(stand);
   std::vector<Stretch> stretches = findAllStretches(curves);
   std::vector<Walk> walks;  // the best to each stretch
   std::vector<bool> goesOn(stretches.size());
@@ -224,15 +216,21 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
       walk.lowest = std::min(walk.lowest, alone.lowest);
       walk.highest = std::max(walk.highest, alone.highest);
       walk.length += alone.length;
-      walk.steps += std::abs(start.height - from.line.back().height);
-      if (!best || walk.isBetterThan(*best, lastHeight)) best = walk;
+      if (!best || walk.isBetterThan(*best)) best = walk;
     }
     walks.push_back(best.value_or(alone));
   }
 
+  // The heights of a railing path leave those of the nosings by up to a riser.
+  const std::optional<double> lastHeight = findLastHeight(stand);
+  const auto isBetter = [&](const Walk& walk, const Walk& other) {
+    if (!lastHeight || walk.passesHost != other.passesHost) return walk.isBetterThan(other);
+    const double nearer = std::abs(other.getMiddle() - *lastHeight) - std::abs(walk.getMiddle() - *lastHeight);
+    return std::abs(nearer) > m_riserHeight ? nearer > 0 : walk.isBetterThan(other);
+  };
   int last = -1;
   for (int i = 0; i < std::ssize(walks); ++i)
-    if (!goesOn[i] && (last < 0 || !walks[last].isBetterThan(walks[i], lastHeight))) last = i;
+    if (!goesOn[i] && (last < 0 || !isBetter(walks[last], walks[i]))) last = i;
   if (last >= 0 && !walks[last].passesHost && !stand.lastPlace) return {};
   std::vector<Stretch> way;
   for (; last >= 0; last = walks[last].before) way.push_back(std::move(stretches[last]));
@@ -263,26 +261,25 @@ void SketchOnStairs::leadSlopesOut(std::span<Stretch> way, double curveEnd) {
   }
 }
 
-// A drawn sketch lies as low as it can.
-double SketchOnStairs::findLastHeight(const Stand& stand) const {
-  return m_stairs.getStairsBottomElevation() + (stand.lastPlace ? stand.lastPlace->risersBelow * m_riserHeight : 0);
+std::optional<double> SketchOnStairs::findLastHeight(const Stand& stand) const {
+  if (!stand.lastPlace) return {};
+  return m_stairs.getStairsBottomElevation() + stand.lastPlace->risersBelow * m_riserHeight;
 }
 
 // Of the floor or landing on which the railing is known to lie, else of that at the nearer end of its host.
 double SketchOnStairs::findLevelBeside(const Arr<const GCurve*>& curves, const Stand& stand) {
-  if (stand.lastPlace) {
+  if (const std::optional<double> lastHeight = findLastHeight(stand)) {
     std::vector<double> levels{m_stairs.getStairsBottomElevation()};
     for (const auto& [id, component] : m_components)
       levels.insert(levels.end(), {component.element->getMinHeight(), component.element->getTopElevation()});
-    return std::ranges::min(levels, {}, [&](double level) { return std::abs(level - findLastHeight(stand)); });
+    return std::ranges::min(levels, {}, [&](double level) { return std::abs(level - *lastHeight); });
   }
   const Component* host = getComponent(stand.host);
   const Owner<CurveLoop> path = host && !host->element->isLanding() ? host->element->getStairsPath() : nullptr;
   const auto distanceTo = [&](const XYZ& end) {
-    double least = HUGE_VAL;
-    for (const GCurve* curve : curves)
-      least = std::min(least, curve->closestPoint(atHeight(end, curve->getEnd(0).z), false).distance);
-    return least;
+    return std::ranges::min(curves | std::views::transform([&](const GCurve* curve) {
+                              return curve->closestPoint(atHeight(end, curve->getEnd(0).z), false).distance;
+                            }));
   };
   if (path && !path->isEmpty() && distanceTo(path->last()->getEnd(1)) < distanceTo(path->first()->getEnd(0)))
     return host->element->getTopElevation();
@@ -301,14 +298,15 @@ PlaceOnStairs SketchOnStairs::findPlace(std::span<const Footing> curves) const {
   return {(std::midpoint(lowest, highest) - m_stairs.getStairsBottomElevation()) / m_riserHeight, isBeside};
 }
 
-// A registered one lies on its path.
+// The path of a registered one begins below the first nosing.
 SketchOnStairs::Stand SketchOnStairs::Stand::of(const BaseRailing& railing) {
   Stand stand{railing.getHostId(), railing.getPlaceOnStairs()};
   const StairsElement& stairs = *railing.getHostingStairsElement();
+  const double riser = stairs.getActualRiserHeight();
   if (const auto& paths = stairs.getStairsRailingPaths(); paths.isValidIndex(railing.getRegisteredLocation()))
     if (const auto box = paths[railing.getRegisteredLocation()]->computeBBox())
-      stand.lastPlace = {(std::midpoint(box->getMin().z, box->getMax().z) - stairs.getStairsBottomElevation()) /
-                         stairs.getActualRiserHeight()};
+      stand.lastPlace = {(std::midpoint(box->getMin().z + riser, box->getMax().z) - stairs.getStairsBottomElevation()) /
+                         riser};
   return stand;
 }
 
@@ -317,9 +315,8 @@ std::vector<SketchOnStairs::Footing> SketchOnStairs::place(const Arr<const GCurv
   double level = findLevelBeside(curves, stand);
   // One on a floor goes on to what begins there, and may pass above other flights.
   const auto isAtLevel = [&](const Stretch& stretch) {
-    return std::ranges::any_of(stretch.line, [&](const HeightKnot& knot) {
-      return std::abs(knot.height - level) < (1 + nosingSlack) * m_riserHeight;
-    });
+    const double distance = std::min(std::abs(stretch.getHeight(0) - level), std::abs(stretch.getHeight(1) - level));
+    return distance < (1 + nosingSlack) * m_riserHeight;
   };
   if (stand.lastPlace && stand.lastPlace->isBeside && std::ranges::none_of(walk, isAtLevel)) walk.clear();
   std::vector<Footing> footings(curves.size());

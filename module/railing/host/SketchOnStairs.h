@@ -62,9 +62,10 @@ class SketchOnStairs {
     int numSides = 0;
     int numRetraces = 0;  // back over the side that it came along, where the next flight lies beside it without a well
     double lowest = 0, highest = 0;
-    double length = 0, steps = 0;
+    double length = 0;
 
-    bool isBetterThan(const Walk& other, double lastHeight) const;
+    double getMiddle() const { return std::midpoint(lowest, highest); }
+    bool isBetterThan(const Walk& other) const;
   };
 
   const Component* getComponent(ElementId id);  // null for other elements
@@ -77,7 +78,7 @@ class SketchOnStairs {
   bool leadsTo(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) const;
   std::vector<Stretch> findAllStretches(const Arr<const GCurve*>& curves);
   static bool isCornerBetween(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to);
-  double findLastHeight(const Stand& stand) const;
+  std::optional<double> findLastHeight(const Stand& stand) const;
   double findLevelBeside(const Arr<const GCurve*>& curves, const Stand& stand);
   std::vector<Stretch> findWalk(const Arr<const GCurve*>& curves, const Stand& stand);
   static void leadSlopesOut(std::span<Stretch> way, double curveEnd);
