@@ -331,7 +331,8 @@ static Owner<CurveLoop> makeSideBelowCutline(const Stairs_Legacy& stairs, const 
   return err ? nullptr : std::move(side);
 }
 
-Owner<CurveLoop> makeOutlineBelowCutline(const Stairs_Legacy& stairs, const PlanCutLine& cut, double margin) {
+// Up the right boundary, along the line and down the left boundary, that far outside them. Null on failure.
+static Owner<CurveLoop> makeOutlineBelowCutline(const Stairs_Legacy& stairs, const PlanCutLine& cut, double margin) {
   Owner<CurveLoop> outline = makeSideBelowCutline(stairs, cut, false, margin);
   const Owner<CurveLoop> across = makeLoopFromCutlineGroup(cut.group.get());
   const Owner<CurveLoop> left = makeSideBelowCutline(stairs, cut, true, margin);

@@ -47,9 +47,7 @@ double updateCutlineHeight(const Stairs_Legacy& stairs, double elevation, const 
 Interval getCutLineHeights(const Stairs_Legacy& stairs, const PlanCutLine& cut);
 
 // -- What lies before the line
-// Up the right boundary, along the line and down the left boundary, that far outside them. Null on failure.
-Owner<CurveLoop> makeOutlineBelowCutline(const Stairs_Legacy& stairs, const PlanCutLine& cut, double margin);
-// Keeps the part over that outline, of a solid of the flight that starts at the elevation.
+// Of a solid of the flight that starts at the elevation. It may reach that far beyond the boundaries.
 Err cutGeometryByStairsCutline(const Stairs_Legacy& stairs, Geometry& geometry, double baseElevation,
                                const PlanCutLine& cut, double margin, const Geometry* alsoKept = nullptr);
 // The same by the line alone, made straight, between two elevations. Solids that it does not touch stay.

@@ -16,7 +16,7 @@
 namespace {
 
 // On the slope over the risers; landings are level.
-SideAtCutLine makeSide(const Stairs_Legacy& stairs, const PlanCutLine& cut, bool left) {
+SideAtCutLine makeSideAtCut(const Stairs_Legacy& stairs, const PlanCutLine& cut, bool left) {
   const StairsSym_Legacy& symbol = *stairs.getStairsSym_Legacy();
   const Arr<BdryCurveInfo>& boundary = symbol.getBoundary(left);
   const BoundaryPlace& end = left ? cut.left : cut.right;
@@ -58,17 +58,6 @@ SideAtCutLine makeSide(const Stairs_Legacy& stairs, const PlanCutLine& cut, bool
   return {std::move(side), std::max(numBefore - 1, 0), numBefore > 0 ? 1. : 0.};
 }
 
-Owner<StairsRunCutLines> makeCutLinesForRails(const Stairs_Legacy& stairs, PlanCutLine& cut, double reach) {
-  boundGroupCurvesOfCategory(*stairs.getDocument(), *cut.group, reach);
-  Owner<CurveLoop> outline = makeOutlineBelowCutline(stairs, cut, reach);
-  // Just behind an inner corner the boundary cannot be moved out so far; the line alone does for the rails.
-  if (!outline) outline = makeLoopFromCutlineGroup(cut.group.get());
-  if (!outline) return nullptr;
-  return makeOwner<StairsRunCutLines>(std::move(outline), makeLoopFromCutlineGroup(cut.group.get()),
-                                      makeLoopFromCutlineGroup(cut.group.get(), false),
-                                      std::vector{makeSide(stairs, cut, true), makeSide(stairs, cut, false)});
-}
-
 }  // namespace
 
 Err OldStairsRailingHostHelper::getCuttingParams(const DBViewPlan& view, const BaseRailing& railing,
@@ -103,9 +92,15 @@ Err OldStairsRailingHostHelper::getCuttingParams(const DBViewPlan& view, const B
     if (stairs->isARamp()) broken.cutHeight += height;
     if (cut->group) {
       broken.railHeight = updateCutlineHeight(*stairs, bottom, cut->left, false) - stairs->getRiserHeight();
-      broken.cutLoops.append(makeCutLinesForRails(*stairs, *cut, correctRailOffset(maxRailOffset)));
-      if (!broken.cutLoops.back()) return ErrCode::failed;
-      broken.cutLoops.append(makeOwner<StairsRunCutLines>(Interval{bottom, bottom + height}, cutHeight, maxRailOffset));
+      boundGroupCurvesOfCategory(*stairs->getDocument(), *cut->group, correctRailOffset(maxRailOffset));
+      Owner<CurveLoop> drawn = makeLoopFromCutlineGroup(cut->group.get(), false),
+                       extended = makeLoopFromCutlineGroup(cut->group.get());
+      if (!drawn || !extended) return ErrCode::failed;
+      broken.cutLoops.emplace_back(
+          StairsRunCutLines({std::move(drawn),
+                             std::move(extended),
+                             {makeSideAtCut(*stairs, *cut, true), makeSideAtCut(*stairs, *cut, false)}}));
+      broken.cutLoops.emplace_back(FloorsBesideStairs{{bottom, bottom + height}, cutHeight, maxRailOffset});
     }
   }
   params = std::move(made);

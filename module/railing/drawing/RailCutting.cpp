@@ -29,7 +29,7 @@ struct CutRailPainter {
   GGroup& group;
   const PlanRail& rail;
   const RailingCutLevelParams& level;
-  const OwnerArr<StairsRunCutLines>& marks;
+  const StairsCutParts& marks;
   bool isOnComponents;
   std::optional<ElementId> belowStyle, aboveStyle;  // none: those pieces are left out
 
@@ -97,14 +97,11 @@ Err cutRailCurvesWithCuttingParams(const StairsRailingHostHelper& host, GGroup* 
                                    const RailingCuttingParams& params, const PlanRail& rail) {
   if (!host.getHost()) return warnAnd("Cannot find host.");
   const bool isOnComponents = isComponentStairsHost(host);
-  const OwnerArr<StairsRunCutLines> none;
+  const StairsCutParts none;
   // A ramp has no steps at which it could break, and shows its rails whole.
-  const OwnerArr<StairsRunCutLines>& marks =
-      params.bottom && host.getRiserHeight() > almostZero ? params.bottom->cutLoops : none;
-  const double cutHeight = params.bottom ? params.bottom->cutHeight : 1e30;
+  const StairsCutParts& marks = params.bottom && host.getRiserHeight() > almostZero ? params.bottom->cutLoops : none;
   std::vector<RailEdges> pieces;
-  for (const PlanRail::Edges& piece : rail.pieces)
-    pieces.push_back(cutRailEdges(piece, rail.height, marks, cutHeight));
+  for (const PlanRail::Edges& piece : rail.pieces) pieces.push_back(cutRailEdges(piece, rail.height, marks));
 
   if (params.bottom && below) {
     CutRailPainter painter{*below, rail, *params.bottom, marks, isOnComponents, rail.belowStyle, {}};

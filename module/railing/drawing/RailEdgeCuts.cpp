@@ -20,9 +20,7 @@ Owner<GCurve> liftCurve(const RailingCurveLoopData& edge, int index, double rail
                                                                        edge.m_heights[2 * index + 1] + railHeight);
 }
 
-XYZ getRightAt(const GCurve& curve, double param) {
-  return asUnitOrZero(vecCross(curve.unitTangent(param), zAxis));
-}
+XYZ getRightAt(const GCurve& curve, double param) { return asUnitOrZero(vecCross(curve.unitTangent(param), zAxis)); }
 
 // Of the rail, to the right of its edge.
 double measureToMiddle(const GCurve& curve, const std::vector<RailEdgeCurve>& otherEdge) {
@@ -40,8 +38,8 @@ double measureToMiddle(const GCurve& curve, const std::vector<RailEdgeCurve>& ot
 // flight that is.
 class SidesOfMarks {
  public:
-  SidesOfMarks(const RailEdgeCurve& curve, const std::vector<RailEdgeCurve>& otherEdge,
-               const OwnerArr<StairsRunCutLines>& marks, double railHeight)
+  SidesOfMarks(const RailEdgeCurve& curve, const std::vector<RailEdgeCurve>& otherEdge, const StairsCutParts& marks,
+               double railHeight)
       : m_curve(*curve.spatial), m_marks(marks), m_railHeight(railHeight) {
     if (curve.isAcross)
       m_middle = getPlace(m_curve.rawParam(0.5));
@@ -51,7 +49,7 @@ class SidesOfMarks {
   }
 
   XYZ getPlace(double param) const { return m_curve.evaluate(param) - zAxis * m_railHeight; }
-  bool isBehind(double param, int line) const { return findPart(param)->hasBehind(getPlace(param), line); }
+  bool isBehind(double param, int line) const { return liesBehindCutLine(*findPart(param), getPlace(param), line); }
 
   // Its ends lie on two sides.
   void findPassage(RailEdgeCurve::Passage& passage, int line) const {
@@ -61,22 +59,22 @@ class SidesOfMarks {
       (isBehind(middle, line) == passage.startsBehind ? start : end) = middle;
     }
     const XYZ place = getPlace((start + end) / 2);
-    passage.isOnLine = std::ranges::any_of(m_marks, [&](const auto& part) { return part->hasOnLine(place, line); });
+    passage.isOnLine = std::ranges::any_of(m_marks, [&](const auto& part) { return liesOnCutLine(part, place, line); });
     passage.param = takeParamOfEndBeside(m_curve, (start + end) / 2);
   }
 
  private:
-  const StairsRunCutLines* findPart(double param) const {
+  const StairsCutPart* findPart(double param) const {
     const XYZ middle = m_middle ? *m_middle : getPlace(param) + getRightAt(m_curve, param) * m_toMiddle;
-    return StairsRunCutLines::findPart(m_marks, middle, m_usual);
+    return findCutPart(m_marks, middle, m_usual);
   }
 
   const GCurve& m_curve;
-  const OwnerArr<StairsRunCutLines>& m_marks;
+  const StairsCutParts& m_marks;
   const double m_railHeight;
   std::optional<XYZ> m_middle;
   double m_toMiddle = 0;
-  const StairsRunCutLines* m_usual = nullptr;
+  const StairsCutPart* m_usual = nullptr;
 };
 
 // Where a line ends between the edges, this one is cut square to the place where the line crosses the other one.
@@ -116,9 +114,9 @@ int countPassages(const std::vector<RailEdgeCurve>& edge) {
   return count;
 }
 
-// A mark that passes an end of the rail aslant crosses the line across it and one edge. That line goes on from the other
-// edge then, so that the mark passes both.
-void cutLineAcross(RailEdges& edges, int end, const OwnerArr<StairsRunCutLines>& marks, double railHeight) {
+// A mark that passes an end of the rail aslant crosses the line across it and one edge. That line goes on from the
+// other edge then, so that the mark passes both.
+void cutLineAcross(RailEdges& edges, int end, const StairsCutParts& marks, double railHeight) {
   const auto outermost = [end](std::vector<RailEdgeCurve>& edge) { return end ? edge.end() - 1 : edge.begin(); };
   if (edges[1].size() < 2 || !outermost(edges[1])->isAcross) return;
   RailEdgeCurve across = std::move(*outermost(edges[1]));
@@ -169,23 +167,18 @@ RailEdges liftRailEdges(const PlanRail::Edges& piece, double railHeight) {
         edges[side].push_back({piece[side]->m_loop->getCurve(i), std::move(curve), false});
   if (edges[0].empty() || edges[1].empty()) return edges;
   for (const int end : {0, 1}) {
-    const auto &inner = end ? edges[0].back() : edges[0].front();
+    const auto& inner = end ? edges[0].back() : edges[0].front();
     auto& outer = end ? edges[1].back() : edges[1].front();
     outer.isAcross = coincideInPlan(inner.spatial->getEnd(end), outer.spatial->getEnd(end));
   }
   return edges;
 }
 
-RailEdges cutRailEdges(const PlanRail::Edges& piece, double railHeight, const OwnerArr<StairsRunCutLines>& marks,
-                       double cutHeight) {
+RailEdges cutRailEdges(const PlanRail::Edges& piece, double railHeight, const StairsCutParts& marks) {
   RailEdges edges = liftRailEdges(piece, railHeight);
+  if (marks.empty()) return edges;
   for (const int side : {0, 1})
     for (RailEdgeCurve& curve : edges[side]) {
-      if (marks.empty()) {
-        const bool isAbove = edges[side][0].spatial->getEnd(0).z - railHeight > cutHeight - almostZero;
-        curve.passages.fill({isAbove, isAbove});
-      }
-      if (marks.empty()) continue;
       const SidesOfMarks sides(curve, edges[1 - side], marks, railHeight);
       const Interval params = curve.spatial->getEndParams();
       for (const int line : {0, 1}) {
@@ -198,7 +191,6 @@ RailEdges cutRailEdges(const PlanRail::Edges& piece, double railHeight, const Ow
         if (passage.changesSides()) sides.findPassage(passage, line);
       }
     }
-  if (marks.empty()) return edges;
   for (const int side : {0, 1}) cutSquareTo(edges[1 - side], edges[side]);
   for (std::vector<RailEdgeCurve>& edge : edges) leaveOutPassagesAtEnds(edge);
   for (const int end : {0, 1}) cutLineAcross(edges, end, marks, railHeight);

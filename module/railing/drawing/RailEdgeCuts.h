@@ -27,6 +27,4 @@ using RailEdges = std::array<std::vector<RailEdgeCurve>, 2>;  // without upright
 
 // All of a piece of a rail lies below. It outlives its edges.
 RailEdges liftRailEdges(const PlanRail::Edges& piece, double railHeight);
-// Without marks the height at which it starts decides.
-RailEdges cutRailEdges(const PlanRail::Edges& piece, double railHeight, const OwnerArr<StairsRunCutLines>& marks,
-                       double cutHeight);
+RailEdges cutRailEdges(const PlanRail::Edges& piece, double railHeight, const StairsCutParts& marks);

@@ -33,8 +33,8 @@ void addRailFacesBetweenPairs(GGroup& group, const CurveLoop& a, const CurveLoop
   }
 }
 
-// Where a cut line passes a corner or an end of the rail aslant, only one edge goes on beyond that. The other one ends on
-// the line.
+// Where a cut line passes a corner or an end of the rail aslant, only one edge goes on beyond that. The other one ends
+// on the line.
 void addRailFacesBeyondPairs(GGroup& group, const CurveLoop& a, const CurveLoop& b,
                              const std::vector<std::pair<int, int>>& pairs, ElementId renderStyle) {
   for (const int end : {0, 1}) {
@@ -56,14 +56,12 @@ void addRailFacesBeyondPairs(GGroup& group, const CurveLoop& a, const CurveLoop&
 
 }  // namespace
 
-bool addRailCutLineSegments(GGroup& group, const XYZ& p, const XYZ& q, const OwnerArr<StairsRunCutLines>& cutLines,
-                            ElementId style) {
+bool addRailCutLineSegments(GGroup& group, const XYZ& p, const XYZ& q, const StairsCutParts& parts, ElementId style) {
   bool found = false;
-  for (const Owner<StairsRunCutLines>& run : cutLines)
-    for (const int line : {0, 1}) {
-      const CurveLoop* loop = run->getCutLines(line);
-      const auto onA = loop ? findCurveIndexContainingPoint(p, *loop) : std::nullopt,
-                 onB = loop ? findCurveIndexContainingPoint(q, *loop) : std::nullopt;
+  for (const StairsCutPart& part : parts)
+    for (const StairsRunCutLines::Line& line : getCutLines(part)) {
+      const auto onA = findCurveIndexContainingPoint(p, *line.extended),
+                 onB = findCurveIndexContainingPoint(q, *line.extended);
       if (!onA || !onB) continue;
       addCurveLoopPartToGroup(group, p, q, *onA, *onB, style);
       found = true;
@@ -79,11 +77,11 @@ void addRailPlanFaces(const GeomGenerator& generator, const CurveLoop& a, const 
   addRailFacesBeyondPairs(group, a, b, pairs, renderStyle);
 }
 
-void closeRailAtCut(const CurveLoop& a, const CurveLoop& b, GGroup& group, const OwnerArr<StairsRunCutLines>& cutLines,
+void closeRailAtCut(const CurveLoop& a, const CurveLoop& b, GGroup& group, const StairsCutParts& parts,
                     ElementId lineStyle) {
   for (const int end : {0, 1})
     if (const XYZ p = getCurveLoopEndXYZ(a, end), q = getCurveLoopEndXYZ(b, end);
-        !coincideInPlan(p, q) && !addRailCutLineSegments(group, p, q, cutLines, lineStyle))
+        !coincideInPlan(p, q) && !addRailCutLineSegments(group, p, q, parts, lineStyle))
       StairsRailingGRepConstructionUtils::addPlanCurveToGGroup(group, GLine(p, q), {}, {lineStyle});
 }
 

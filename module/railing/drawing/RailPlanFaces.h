@@ -1,20 +1,18 @@
 #pragma once
-#include "Orbisk/CurveLoop.h"
+#include "railing/drawing/StairsRunCutLines.h"
 
 class GGroup;
 class GeomGenerator;
-class StairsRunCutLines;
 
 namespace StairsGRepUtils {
 // Fills the area between two outlines of a rail, whose curves the generator has named.
 void addRailPlanFaces(const GeomGenerator& generator, const CurveLoop& a, const CurveLoop& b, GGroup& group,
                       ElementId renderStyle);
 // Where outlines end that do not meet: along a cut line where both end on one, else straight across.
-void closeRailAtCut(const CurveLoop& a, const CurveLoop& b, GGroup& group, const OwnerArr<StairsRunCutLines>& cutLines,
+void closeRailAtCut(const CurveLoop& a, const CurveLoop& b, GGroup& group, const StairsCutParts& parts,
                     ElementId lineStyle);
 // Whether both points lie on one cut line in plan. The group then gets the stretch between them.
-bool addRailCutLineSegments(GGroup& group, const XYZ& p, const XYZ& q, const OwnerArr<StairsRunCutLines>& cutLines,
-                            ElementId style);
+bool addRailCutLineSegments(GGroup& group, const XYZ& p, const XYZ& q, const StairsCutParts& parts, ElementId style);
 // The indexes of the curves that come from one curve of the rail's path; they ascend in both.
 std::vector<std::pair<int, int>> pairRailCurvesByHistory(const GeomGenerator& generator, const CurveLoop& a,
                                                          const CurveLoop& b);

@@ -8,7 +8,7 @@ struct RailingCutLevelParams {
   double elevationOffset = 0;  // of that instance
   double baseElevation = 0;    // of the stairs
   double cutHeight = 0;
-  OwnerArr<StairsRunCutLines> cutLoops;  // of each run and landing, or none
+  StairsCutParts cutLoops;  // each run and landing, and the floors; or none
 };
 
 // What the host of a railing says of its cut mark in one plan.

@@ -57,7 +57,7 @@ bool drawAtCutMark(const BaseRailing& railing, const RailingHostHelper& host, co
 
   const auto standsBehind = [&](int line, const XYZ& foot) {
     const XYZ place = findPlaceOnPath(symbol, foot);
-    return StairsRunCutLines::findPart(params.bottom->cutLoops, place)->hasBehind(place, line);
+    return liesBehindCutLine(*findCutPart(params.bottom->cutLoops, place), place, line);
   };
   const auto standsOn = [&](const std::optional<RailingCutLevelParams>& side) {
     return side && railing.hasRailingSubelementByTag(side->instanceNumber);

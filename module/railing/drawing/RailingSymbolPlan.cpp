@@ -60,8 +60,7 @@ RailOutlines collectOutlines(const GeomGenerator& generator, const GGroup& group
 }
 
 // Fills each rail between those outlines in the group that have the style, and closes it where it ends on a cut line.
-void addFacesToImitateRails(const BaseRailingSym& symbol, GGroup& group, const OwnerArr<StairsRunCutLines>& cutLines,
-                            ElementId style) {
+void addFacesToImitateRails(const BaseRailingSym& symbol, GGroup& group, const StairsCutParts& parts, ElementId style) {
   const GeomGenerator* generator = symbol.getBaseGStep();
   const BaseRailingAttr* type = symbol.getBaseRailing() ? symbol.getBaseRailing()->getBaseRailingAttr() : nullptr;
   if (!generator || !type) return;
@@ -80,7 +79,7 @@ void addFacesToImitateRails(const BaseRailingSym& symbol, GGroup& group, const O
     StairsGRepUtils::addFaceBetweenCurves(*faces, *inner, *outer,
                                           isOfType ? type->getRailMaterialId(history.second) : invalidElementId);
     for (const int end : {0, 1})
-      StairsGRepUtils::addRailCutLineSegments(group, inner->getEnd(end), outer->getEnd(end), cutLines, style);
+      StairsGRepUtils::addRailCutLineSegments(group, inner->getEnd(end), outer->getEnd(end), parts, style);
   }
   group.attachSubNode(std::move(faces));
 }
@@ -107,7 +106,7 @@ void cutCurvesAndAddToGRep(const BaseRailingSym& symbol, GGroup* below, GGroup* 
     cutRailCurvesWithCuttingParams(*stairs, below, above, params, rail);
   if (isOldStairsOrRampHost(*host) && !railing->hideElementsBelow()) return;
 
-  const OwnerArr<StairsRunCutLines> none;
+  const StairsCutParts none;
   for (GGroup* side : {below, above})
     if (side) addFacesToImitateRails(symbol, *side, params.bottom ? params.bottom->cutLoops : none, belowStyle);
 }

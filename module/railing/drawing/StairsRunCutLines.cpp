@@ -20,8 +20,6 @@
 // In feet: beside a run, and of a rail above the last steps of one that ends with a tread.
 static constexpr double widestSupport = 1, riseAtTop = 1;
 
-static bool hasCutCurves(const CurveLoop* loop) { return loop && !loop->isEmpty(); }
-
 double correctRailOffset(double maxRailOffset) {
   constexpr double margin = 0.01;  // feet
   if (maxRailOffset < -almostZero) warn("Invalid value : maxRailOffset must >= 0");
@@ -29,40 +27,41 @@ double correctRailOffset(double maxRailOffset) {
 }
 
 StairsRunCutLines::StairsRunCutLines(const StairsRun& run, const StairsCutMarkInfo& mark, double maxRailOffset) {
-  const CurveLoop *primary = mark.getPrimaryCutLine(), *secondary = mark.getSecondaryCutLine();
-  if (!hasCutCurves(primary)) {
-    warn("Invalid primary cut lines.");
-    return;
-  }
   const RunGeomInfo geometry(run);
-  const std::array outer{&geometry.getLeftOuterBoundary(), &geometry.getRightOuterBoundary()};
-  const std::array across{primary, secondary};
-  const std::array drawn{mark.getExtendedPrimaryCutLine(), mark.getExtendedSecondaryCutLine()};
-  for (const int line : {0, 1}) {
-    if (!hasCutCurves(across[line])) continue;
-    m_lines[line] = extendCutLines(*across[line], mark.hasExtension() ? drawn[line] : nullptr, outer,
-                                   correctRailOffset(maxRailOffset));
-    for (const int side : {0, 1}) {
-      std::optional<SideAtCutLine> atLine = SideAtCutLine::create(*across[line], geometry.getBoundary(side));
-      if (atLine)
-        m_lines[line].sides.push_back(std::move(*atLine));
+  const auto add = [&](const CurveLoop* cutLine, const CurveLoop* drawn) {
+    if (!cutLine || !drawn) return;
+    Line& line = lines.emplace_back(drawn->copy(), drawn->copy());
+    // Square on the outer boundaries.
+    const auto [right, left] = StairsGRepUtils::getCurveLoopEndXYZs(*drawn);
+    const auto findWayOut = [&](const CurveLoopPair& side) {
+      const std::optional<SideAtCutLine> atLine = SideAtCutLine::create(*cutLine, side);
+      return atLine ? vecCross(atLine->getUpwardsAtMark(), zAxis) * correctRailOffset(maxRailOffset)
+                    : warnAnd("Invalid rail cut line with run.", XYZ());
+    };
+    line.extended->prepend(makeOwner<GLine>(right + findWayOut(geometry.getRightOuterBoundary()), right));
+    line.extended->append(makeOwner<GLine>(left, left - findWayOut(geometry.getLeftOuterBoundary())));
+    for (const int side : {0, 1})
+      if (auto atLine = SideAtCutLine::create(*cutLine, geometry.getBoundary(side)))
+        line.sides.push_back(std::move(*atLine));
       else
         warn("Invalid cut result!");
-    }
-  }
+  };
+  add(mark.getPrimaryCutLine(), mark.getExtendedPrimaryCutLine());
+  add(mark.getSecondaryCutLine(), mark.getExtendedSecondaryCutLine());
+  if (lines.empty()) warn("Invalid primary cut lines.");
 }
 
-StairsRunCutLines::StairsRunCutLines(const StairsRunAndLanding& whole, double cutHeight)
-    : m_isBehind(whole.getTopElevation() > cutHeight - almostZero) {
+StairsPartBesideCut::StairsPartBesideCut(const StairsRunAndLanding& part, double cutHeight)
+    : isBehind(part.getTopElevation() > cutHeight - almostZero) {
   const auto addSide = [&](const CurveLoop* plan, const CurveLoop* spatial) {
     if (!plan || !spatial) return;
     CurveLoopPair side(plan->copy(), spatial->copy());
-    if (side.hasLength()) m_lines[0].sides.emplace_back(std::move(side), 0, 0.);
+    if (side.hasLength()) sides.emplace_back(std::move(side), 0, 0.);
   };
-  if (const auto* run = as<StairsRun>(&whole)) {
+  if (const auto* run = as<StairsRun>(&part)) {
     addSide(run->getLeftBoundary2D(), run->getLeftBoundary3D());
     addSide(run->getRightBoundary2D(), run->getRightBoundary3D());
-  } else if (const auto* landing = as<StairsLanding>(&whole); landing && landing->getBoundaryCurvesRef()) {
+  } else if (const auto* landing = as<StairsLanding>(&part); landing && landing->getBoundaryCurvesRef()) {
     Owner<CurveLoop> outline =
         StairsGRepUtils::copyCurveLoopAtElevation(*landing->getBoundaryCurvesRef(), landing->getBaseElevation());
     StairsGRepUtils::makeCounterClockwise(*outline, -zAxis);
@@ -70,81 +69,62 @@ StairsRunCutLines::StairsRunCutLines(const StairsRunAndLanding& whole, double cu
   }
 }
 
-StairsRunCutLines::StairsRunCutLines(Owner<CurveLoop> fullCutLines, Owner<CurveLoop> runAndCutLines,
-                                     Owner<CurveLoop> mark, std::vector<SideAtCutLine> sides) {
-  if (!hasCutCurves(fullCutLines.get()) || !hasCutCurves(runAndCutLines.get())) {
-    warn(hasCutCurves(fullCutLines.get()) ? "Invalid argument : oRunAndCutLines."
-                                          : "Invalid argument : oFullCutLines.");
-    return;
-  }
-  m_lines[0] = {std::move(fullCutLines), std::move(runAndCutLines), std::move(mark), std::move(sides)};
+// -- Questions
+
+std::span<const StairsRunCutLines::Line> getCutLines(const StairsCutPart& part) {
+  const auto* run = std::get_if<StairsRunCutLines>(&part);
+  return run ? run->lines : std::span<const StairsRunCutLines::Line>();
 }
 
-StairsRunCutLines::StairsRunCutLines(const Interval& stairsHeights, double cutHeight, double maxRailOffset)
-    : m_floors({stairsHeights, cutHeight, widestSupport + correctRailOffset(maxRailOffset)}) {}
-
-// A mark that is drawn beyond the run serves as it is. Any other gets side lines, square on the boundaries.
-StairsRunCutLines::Line StairsRunCutLines::extendCutLines(const CurveLoop& cutLine, const CurveLoop* drawn,
-                                                          const std::array<const CurveLoopPair*, 2>& outerBoundaries,
-                                                          double maxRailOffset) {
-  const auto span = [](const CurveLoop& loop) { return vecDist(loop.first()->getEnd(0), loop.last()->getEnd(1)); };
-  const bool reachesOut = hasCutCurves(drawn) && span(*drawn) > span(cutLine);
-  Owner<CurveLoop> across = (reachesOut ? *drawn : cutLine).copy();
-  const std::optional<SideAtCutLine> left = SideAtCutLine::create(cutLine, *outerBoundaries[0]),
-                                     right = SideAtCutLine::create(cutLine, *outerBoundaries[1]);
-  if (!left || !right) {
-    warn("Invalid rail cut line with run.");
-    return {across->copy(), across->copy(), std::move(across), {}};
-  }
-  if (vecDot(across->last()->getEnd(1) - across->first()->getEnd(0), left->getMark() - right->getMark()) < 0)
-    across->flip();
-  if (reachesOut) return {across->copy(), across->copy(), std::move(across), {}};
-  Owner<CurveLoop> mark = across->copy();
-
-  const auto toRight = [&](const SideAtCutLine& side) {
-    return vecCross(side.getUpwardsAtMark(), zAxis) * maxRailOffset;
-  };
-  const auto [start, end] = StairsGRepUtils::getCurveLoopEndXYZs(*across);
-  across->prepend(makeOwner<GLine>(start + toRight(*right), start));
-  across->append(makeOwner<GLine>(end, end - toRight(*left)));
-  Line line{across->copy(), std::move(across), std::move(mark), {}};
-  line.trimmed->trimCurvesToNbrs({}, nullptr, false);
-  return line;
+bool isDoubleMark(const StairsCutParts& parts) {
+  return std::ranges::any_of(parts, [](const StairsCutPart& part) { return getCutLines(part).size() > 1; });
 }
 
-bool isDoubleMark(const OwnerArr<StairsRunCutLines>& parts) {
-  return std::ranges::any_of(parts, [](const auto& part) { return part->isDouble(); });
+static const StairsRunCutLines::Line* findLine(std::span<const StairsRunCutLines::Line> lines, int line) {
+  return lines.empty() ? nullptr : &lines[lines.size() > 1 ? line : 0];
 }
 
-PlaceAtCutLine StairsRunCutLines::findPlace(const XYZ& point, int line) const {
-  if (m_floors) {
-    const auto& [between, cutHeight, distance] = *m_floors;
-    const bool isOnStairs = point.z > between.start + vertexTolerance && point.z < between.end - vertexTolerance;
-    return {.distance = isOnStairs ? distance : 0, .climb = riseAtTop, .isBehind = point.z > cutHeight - almostZero};
-  }
-  const Line& cut = getLine(line);
-  PlaceAtCutLine place = findPlaceAtCutLine(point, cut.sides, *cut.mark);
-  if (m_isBehind) place.isBehind = *m_isBehind;
+static PlaceAtCutLine findPlaceOn(const StairsRunCutLines& run, const XYZ& point, int line) {
+  const StairsRunCutLines::Line* cut = findLine(run.lines, line);
+  return cut ? findPlaceAtCutLine(point, cut->sides, *cut->drawn) : PlaceAtCutLine();
+}
+
+static PlaceAtCutLine findPlaceOn(const StairsPartBesideCut& part, const XYZ& point, int) {
+  PlaceAtCutLine place = findPlaceAtCutLine(point, part.sides, CurveLoop());
+  place.isBehind = part.isBehind;
   return place;
 }
 
-const StairsRunCutLines* StairsRunCutLines::findPart(const OwnerArr<StairsRunCutLines>& parts, const XYZ& point,
-                                                     const StairsRunCutLines* usual) {
+static PlaceAtCutLine findPlaceOn(const FloorsBesideStairs& floors, const XYZ& point, int) {
+  const auto [bottom, top] = floors.stairsHeights;
+  const bool isOnStairs = point.z > bottom + vertexTolerance && point.z < top - vertexTolerance;
+  return {.distance = isOnStairs ? widestSupport + correctRailOffset(floors.maxRailOffset) : 0,
+          .climb = riseAtTop,
+          .isBehind = point.z > floors.cutHeight - almostZero};
+}
+
+static PlaceAtCutLine findPlace(const StairsCutPart& part, const XYZ& point, int line) {
+  return std::visit([&](const auto& each) { return findPlaceOn(each, point, line); }, part);
+}
+
+const StairsCutPart* findCutPart(const StairsCutParts& parts, const XYZ& point, const StairsCutPart* usual) {
   PlaceAtCutLine nearest, onUsual;
-  const StairsRunCutLines* found = nullptr;
-  for (const Owner<StairsRunCutLines>& part : parts) {
-    const PlaceAtCutLine place = part->findPlace(point, CutLine::Primary);
-    if (part.get() == usual) onUsual = place;
+  const StairsCutPart* found = nullptr;
+  for (const StairsCutPart& part : parts) {
+    const PlaceAtCutLine place = findPlace(part, point, CutLine::Primary);
+    if (&part == usual) onUsual = place;
     if (found && !place.isNearerThan(nearest)) continue;
     nearest = place;
-    found = part.get();
+    found = &part;
   }
   return usual && onUsual.measure() < nearest.measure() + drawingTolerance ? usual : found;
 }
 
-bool StairsRunCutLines::hasBehind(const XYZ& point, int line) const { return findPlace(point, line).isBehind; }
+bool liesBehindCutLine(const StairsCutPart& part, const XYZ& point, int line) {
+  return findPlace(part, point, line).isBehind;
+}
 
-bool StairsRunCutLines::hasOnLine(const XYZ& point, int line) const {
-  const Line& cut = getLine(line);
-  return cut.extended && measureToCutLine(point, *cut.extended) < drawingTolerance;
+bool liesOnCutLine(const StairsCutPart& part, const XYZ& point, int line) {
+  const StairsRunCutLines::Line* cut = findLine(getCutLines(part), line);
+  return cut && measureToCutLine(point, *cut->extended) < drawingTolerance;
 }

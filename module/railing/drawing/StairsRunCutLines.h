@@ -1,4 +1,7 @@
 #pragma once
+#include <span>
+#include <variant>
+
 #include "curves/cut/PlaceAtCutLine.h"
 #include "frame/StairsEnumerations.h"
 
@@ -6,52 +9,43 @@ class StairsCutMarkInfo;
 class StairsRun;
 class StairsRunAndLanding;
 
-// The lines of the cut mark across one run, from its right to its left, carried on sideways as far as rails may lie. A
-// run or landing that the mark does not cross, and one after a debug warning, has none.
-class StairsRunCutLines {
- public:
+// The cut mark across one run.
+struct StairsRunCutLines {
+  struct Line {                        // from the right of the run to its left
+    Owner<CurveLoop> drawn, extended;  // the second one as far sideways as rails may lie
+    std::vector<SideAtCutLine> sides;  // left, right
+  };
   StairsRunCutLines(const StairsRun& run, const StairsCutMarkInfo& mark, double maxRailOffset);
-  StairsRunCutLines(const StairsRunAndLanding& whole, double cutHeight);
-  // Of an older stairs or ramp, which computes them itself.
-  StairsRunCutLines(Owner<CurveLoop> fullCutLines, Owner<CurveLoop> runAndCutLines, Owner<CurveLoop> mark,
-                    std::vector<SideAtCutLine> sides);
-  // Of what stands on a floor: not between the heights of the stairs, or farther from it than its rails may lie.
-  StairsRunCutLines(const Interval& stairsHeights, double cutHeight, double maxRailOffset);
+  explicit StairsRunCutLines(Line line) { lines.push_back(std::move(line)); }
 
-  bool isDouble() const { return m_lines[0].extended && m_lines[1].extended; }
-  // Null for a line that it does not have. The first are trimmed to each other.
-  const CurveLoop* getCutLines(int line = CutLine::Primary) const { return m_lines[line].trimmed.get(); }
-  const CurveLoop* getExtendedCutLines(int line = CutLine::Primary) const { return m_lines[line].extended.get(); }
-
-  // The run, landing or floor to which the point belongs. The usual one keeps it until another one is nearer; null
-  // without any.
-  static const StairsRunCutLines* findPart(const OwnerArr<StairsRunCutLines>& parts, const XYZ& point,
-                                           const StairsRunCutLines* usual = nullptr);
-  // Whether the way up passes that line before it comes to the point.
-  bool hasBehind(const XYZ& point, int line) const;
-  bool hasOnLine(const XYZ& point, int line) const;
-
- private:
-  struct Floors {
-    Interval between;
-    double cutHeight, distance;
-  };
-  struct Line {
-    Owner<CurveLoop> trimmed, extended;
-    Owner<CurveLoop> mark = makeOwner<CurveLoop>();  // only as far as it is drawn
-    std::vector<SideAtCutLine> sides;                // left, right
-  };
-  static Line extendCutLines(const CurveLoop& cutLine, const CurveLoop* drawn,
-                             const std::array<const CurveLoopPair*, 2>& outerBoundaries, double maxRailOffset);
-  const Line& getLine(int line) const { return m_lines[isDouble() ? line : 0]; }
-  PlaceAtCutLine findPlace(const XYZ& point, int line) const;
-
-  std::array<Line, 2> m_lines;
-  std::optional<bool> m_isBehind;  // as a whole
-  std::optional<Floors> m_floors;
+  std::vector<Line> lines;  // two of a double mark; none after a debug warning
 };
+
+// A run or landing that the mark does not cross.
+struct StairsPartBesideCut {
+  StairsPartBesideCut(const StairsRunAndLanding& part, double cutHeight);
+
+  std::vector<SideAtCutLine> sides;
+  bool isBehind;
+};
+
+// What stands there does not stand between the heights of the stairs, or farther from it than its rails may lie.
+struct FloorsBesideStairs {
+  Interval stairsHeights;
+  double cutHeight, maxRailOffset;
+};
+
+// To one of them each baluster and each place on a rail belongs.
+using StairsCutPart = std::variant<StairsRunCutLines, StairsPartBesideCut, FloorsBesideStairs>;
+using StairsCutParts = std::vector<StairsCutPart>;
+
+std::span<const StairsRunCutLines::Line> getCutLines(const StairsCutPart& part);
+bool isDoubleMark(const StairsCutParts& parts);
+// The usual one keeps the point until another one is nearer; null without any.
+const StairsCutPart* findCutPart(const StairsCutParts& parts, const XYZ& point, const StairsCutPart* usual = nullptr);
+// Whether the way up passes that line of the mark before it comes to the point.
+bool liesBehindCutLine(const StairsCutPart& part, const XYZ& point, int line);
+bool liesOnCutLine(const StairsCutPart& part, const XYZ& point, int line);
 
 // How far beyond the sides of a run the lines must go on.
 double correctRailOffset(double maxRailOffset);
-
-bool isDoubleMark(const OwnerArr<StairsRunCutLines>& parts);

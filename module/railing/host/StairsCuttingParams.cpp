@@ -36,12 +36,14 @@ Err KBZ_StairsRailingHostHelper::getCuttingParams(const DBViewPlan& view, const 
       const auto* component = stairs->getOther<StairsRunAndLanding>(id);
       if (!component) return warnAnd("Invalid run or landing.");
       const StairsCutMarkInfo* mark = marks->findCutMarkInfo(id);
-      bottom.cutLoops.append(
-          mark ? makeOwner<StairsRunCutLines>(static_cast<const StairsRun&>(*component), *mark, maxRailOffset)
-               : makeOwner<StairsRunCutLines>(*component, bottom.cutHeight));
+      if (mark)
+        bottom.cutLoops.emplace_back(
+            StairsRunCutLines(static_cast<const StairsRun&>(*component), *mark, maxRailOffset));
+      else
+        bottom.cutLoops.emplace_back(StairsPartBesideCut(*component, bottom.cutHeight));
     }
-    const Interval heights{stairs->getStairsBottomElevation(), stairs->getStairsTopElevation()};
-    bottom.cutLoops.append(makeOwner<StairsRunCutLines>(heights, bottom.cutHeight, maxRailOffset));
+    bottom.cutLoops.emplace_back(FloorsBesideStairs{
+        {stairs->getStairsBottomElevation(), stairs->getStairsTopElevation()}, bottom.cutHeight, maxRailOffset});
   }
   if (condition != CutCondition::Cut)
     params->top.emplace(makeSide(marks->getTagOfInstanceBeneath().value_or(marks->getCutInstanceTag())));

@@ -4,10 +4,7 @@
 #include "stairs/drawing/PlanCut.h"
 #include "stairs/drawing/StairsGRepGenerator.h"
 
-StairsCutMarkInfo::StairsCutMarkInfo(const CutMark& mark)
-    : m_hasExtension(mark.getCutMarkType() &&
-                     std::abs(mark.getCutMarkType()->getExtensionDistanceToBoundary()) > almostZero),
-      m_extended(mark.getTransformedCutLines()) {
+StairsCutMarkInfo::StairsCutMarkInfo(const CutMark& mark) : m_extended(mark.getTransformedCutLines()) {
   if (const CurveLoop* line = mark.getCutLine(CutLine::Primary)) m_lines.primary = line->copy();
   if (const CurveLoop* line = mark.getCutLine(CutLine::Secondary)) m_lines.secondary = line->copy();
 }

@@ -10,19 +10,17 @@ class DBView;
 class Element;
 class StairsGRepGenerator;
 
-// The cut lines of one run. Each may be null; the extended ones count when it has an extension.
+// The cut lines of one run, and the same as far as they are drawn. Each may be null.
 class StairsCutMarkInfo {
  public:
   explicit StairsCutMarkInfo(const CutMark& mark);
 
-  bool hasExtension() const { return m_hasExtension; }
   const CurveLoop* getPrimaryCutLine() const { return m_lines.primary.get(); }
   const CurveLoop* getSecondaryCutLine() const { return m_lines.secondary.get(); }
   const CurveLoop* getExtendedPrimaryCutLine() const { return m_extended.primary.get(); }
   const CurveLoop* getExtendedSecondaryCutLine() const { return m_extended.secondary.get(); }
 
  private:
-  bool m_hasExtension;
   PlacedCutLines m_lines, m_extended;
 };
 

@@ -217,10 +217,9 @@ TEST_F(SketchedDrawings, RailsBreakAtTheSameLine) {
   Owner<RailingCuttingParams> params;
   ASSERT_EQ(RailingHostHelper::create(&railing)->getCuttingParams(plan, railing, 0.5, params), ErrCode::ok);
   ASSERT_TRUE(params->bottom && !params->top);
-  const CurveLoop& outline = *params->bottom->cutLoops.front()->getCutLines();
-  EXPECT_TRUE(vecAlmostEqual(outline.first()->getEnd(0), {0, -2.01, 0}));
-  EXPECT_TRUE(vecAlmostEqual(outline.first()->getEnd(1), {5.25, -2.01, 0}));
-  EXPECT_TRUE(vecAlmostEqual(outline.last()->getEnd(0), {2.75, 2.01, 0}));
+  const CurveLoop& line = *getCutLines(params->bottom->cutLoops.front())[0].extended;
+  EXPECT_TRUE(vecAlmostEqual(line.first()->getEnd(0), {5.25, -2.21, 0}));  // as far beyond the stringers as rails lie
+  EXPECT_TRUE(vecAlmostEqual(line.last()->getEnd(1), {2.75, 2.21, 0}));
   const ElementId topRailsAbove(-2000950);
   const double shorter = 7 - 5.103, longer = 7 - 2.897, width = 1. / 6;
   EXPECT_NEAR(Drawing(plan).lengthOf({topRailsAbove}), 2 * (shorter + longer + width), 0.01);
