@@ -113,7 +113,7 @@ struct ContinuousRailPlan {
       const OwnerArr<CurveLoop> a = drawCutEdge(*graphics, *edgeA, *cutter, look.belowStyle),
                                 b = drawCutEdge(*graphics, *edgeB, *cutter, look.belowStyle);
       for (std::size_t i = 0; i < std::min(a.size(), b.size()); ++i) {
-        StairsGRepUtils::addRailPlanFaces(*look.generator, *a[i], *b[i], *graphics, look.material);
+        StairsGRepUtils::addRailPlanFaces(*look.generator, *a[i], *b[i], *graphics, look.material, look.belowStyle);
         StairsGRepUtils::closeRailAtCut(*a[i], *b[i], *graphics, {}, look.belowStyle);
       }
     }

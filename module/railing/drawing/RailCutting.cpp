@@ -83,10 +83,10 @@ struct CutRailPainter {
       for (const auto& [loop, passage] : a) {
         const auto other = std::ranges::find(b, passage, &RailCutLoopInfo::passage);
         if (!rail.generator || (passage % 2 == 0) != below || other == b.end()) continue;
+        const ElementId style = *(below ? belowStyle : aboveStyle);
         if (below || forceFaces)
-          StairsGRepUtils::addRailPlanFaces(*rail.generator, loop, other->loop, group, rail.material);
-        if (below || isDoubleMark(marks))
-          StairsGRepUtils::closeRailAtCut(loop, other->loop, group, marks, *(below ? belowStyle : aboveStyle));
+          StairsGRepUtils::addRailPlanFaces(*rail.generator, loop, other->loop, group, rail.material, style);
+        if (below || isDoubleMark(marks)) StairsGRepUtils::closeRailAtCut(loop, other->loop, group, marks, style);
       }
   }
 };

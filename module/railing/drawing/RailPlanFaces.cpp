@@ -24,21 +24,12 @@ std::optional<std::pair<int, int>> findSourceOfOutline(const GeomGenerator& gene
                                                        : std::optional(std::pair{history.type, history.first});
 }
 
-void addRailFacesBetweenPairs(GGroup& group, const CurveLoop& a, const CurveLoop& b,
-                              const std::vector<std::pair<int, int>>& pairs, ElementId renderStyle) {
-  for (const auto& [i, j] : pairs) {
-    auto face = makeOwner<Geometry>();
-    addFaceBetweenCurves(*face, *a.getCurve(i), *b.getCurve(j), renderStyle);
-    group.attachSubNode(std::move(face));
-  }
-}
-
 // Where a cut line passes a corner or an end of the rail aslant, only one edge goes on beyond that. The other one ends
 // on the line.
-void addRailFacesBeyondPairs(GGroup& group, const CurveLoop& a, const CurveLoop& b,
-                             const std::vector<std::pair<int, int>>& pairs, ElementId renderStyle) {
+template <class AddFace>
+void addRailFacesBeyondPairs(const CurveLoop& a, const CurveLoop& b, const std::vector<std::pair<int, int>>& pairs,
+                             const AddFace& addFace) {
   for (const int end : {0, 1}) {
-    if (pairs.empty()) return;
     const auto& [i, j] = end ? pairs.back() : pairs.front();
     const int beyondA = end ? a.numCurves() - 1 - i : i, beyondB = end ? b.numCurves() - 1 - j : j;
     if ((beyondA > 0) == (beyondB > 0)) continue;
@@ -46,10 +37,8 @@ void addRailFacesBeyondPairs(GGroup& group, const CurveLoop& a, const CurveLoop&
     const XYZ onLine = getCurveLoopEndXYZ(beyondA > 0 ? b : a, end);
     for (int k = 0; k < std::max(beyondA, beyondB); ++k) {
       const GCurve& curve = *longer.getCurve(end ? longer.numCurves() - 1 - k : k);
-      if (coincideInPlan(curve.getEnd(0), onLine) || coincideInPlan(curve.getEnd(1), onLine)) continue;
-      auto face = makeOwner<Geometry>();
-      addFaceBetweenCurves(*face, curve, GLine(onLine, curve.getEnd(1)), renderStyle);
-      group.attachSubNode(std::move(face));
+      if (!coincideInPlan(curve.getEnd(0), onLine) && !coincideInPlan(curve.getEnd(1), onLine))
+        addFace(curve, GLine(onLine, curve.getEnd(1)));
     }
   }
 }
@@ -71,10 +60,17 @@ bool addRailCutLineSegments(GGroup& group, const XYZ& p, const XYZ& q, const Sta
 }
 
 void addRailPlanFaces(const GeomGenerator& generator, const CurveLoop& a, const CurveLoop& b, GGroup& group,
-                      ElementId renderStyle) {
+                      ElementId renderStyle, ElementId style) {
   const std::vector<std::pair<int, int>> pairs = pairRailCurvesByHistory(generator, a, b);
-  addRailFacesBetweenPairs(group, a, b, pairs, renderStyle);
-  addRailFacesBeyondPairs(group, a, b, pairs, renderStyle);
+  if (pairs.empty()) return;
+  const auto addFace = [&](const GCurve& one, const GCurve& other) {
+    auto face = makeOwner<Geometry>();
+    face->setGStyleId(style);
+    addFaceBetweenCurves(*face, one, other, renderStyle);
+    group.attachSubNode(std::move(face));
+  };
+  for (const auto& [i, j] : pairs) addFace(*a.getCurve(i), *b.getCurve(j));
+  addRailFacesBeyondPairs(a, b, pairs, addFace);
 }
 
 void closeRailAtCut(const CurveLoop& a, const CurveLoop& b, GGroup& group, const StairsCutParts& parts,

@@ -5,9 +5,10 @@ class GGroup;
 class GeomGenerator;
 
 namespace StairsGRepUtils {
-// Fills the area between two outlines of a rail, whose curves the generator has named.
+// Fills the area between two outlines of a rail, whose curves the generator has named. The faces have a style, with
+// which they are hidden like the outlines.
 void addRailPlanFaces(const GeomGenerator& generator, const CurveLoop& a, const CurveLoop& b, GGroup& group,
-                      ElementId renderStyle);
+                      ElementId renderStyle, ElementId style);
 // Where outlines end that do not meet: along a cut line where both end on one, else straight across.
 void closeRailAtCut(const CurveLoop& a, const CurveLoop& b, GGroup& group, const StairsCutParts& parts,
                     ElementId lineStyle);

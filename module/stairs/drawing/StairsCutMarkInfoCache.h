@@ -10,7 +10,7 @@ class DBView;
 class Element;
 class StairsGRepGenerator;
 
-// The cut lines of one run, and the same as far as they are drawn. Each may be null.
+// The cut lines of one run, and the same lines as far as they are drawn. Each may be null.
 class StairsCutMarkInfo {
  public:
   explicit StairsCutMarkInfo(const CutMark& mark);
