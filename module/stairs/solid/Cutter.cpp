@@ -348,9 +348,12 @@ class CutterBuilder {
     for (const PlacedRecord& other : after)
       if (other.isStepped())
         (landing ? offsets[other.component.getId()] : endOffset) += structuralDepthOf(other.component);
-    // The boxes of a stepped run are numbered by their treads.
-    for (const PlacedRecord& other : record.beside(false))
+    for (const PlacedRecord& other : record.beside(false)) {
+      // The last block of a run goes on behind its riser, where the undersides of winders and spirals have ended.
+      offsets[other.component.getId()] = 0;
+      // The boxes of a stepped run are numbered by their treads.
       if (other.isStepped()) style.index = component.getStartTreadNumber() + record.info().m_firstRiser;
+    }
 
     Owner<CurveLoop> outline;
     const double height = record.info().m_origin.z - bottom + 3 * riserHeightOf(component);

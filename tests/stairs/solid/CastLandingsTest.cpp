@@ -70,6 +70,8 @@ TEST_F(CastBodies, ASpiralMeetsItsLanding) {
   const StairsRun &spiral = addSpiral(4, 1.25), &upper = addRunAfter(spiral, 3, 9);
   edit([&] { StairsLanding::createAutomaticLanding(&document, spiral.getId(), upper.getId()); });
   expectOneMassUnderAllTreads();
+  edit([&] { document.get<StairsLandingType>(type().getLandingTypeId())->setThickness(2); });
+  expectOneMassUnderAllTreads();
 }
 
 // Its bottom steps are longer than the post beside them is wide.
@@ -141,6 +143,12 @@ TEST_F(CastBodies, ASketchedLandingMayBeWiderThanItsRuns) {
   const CurveLoop outline =
       closedPolyline({{9, -1.5, 5}, {10.5, -3, 5}, {12, -1.5, 5}, {12, 1.5, 5}, {10.5, 3, 5}, {9, 1.5, 5}});
   edit([&] { StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, 5); });
+  expectOneMassUnderAllTreads();
+  edit([&] {
+    auto& runType = *document.get<StairsRunType>(type().getRunTypeId());
+    runType.setNosingLength(0.25);
+    runType.setRiserIsSlanted(true);
+  });
   expectOneMassUnderAllTreads();
 }
 
