@@ -145,9 +145,13 @@ void SharedSides::giveTo(CurveLoop& outline) const {
   const GCurve* before = outline.last();
   for (std::size_t i = 0; i < corners.size(); ++i) {
     const GCurve* after = outline.getCurve(static_cast<int>(i));
-    const auto meeting = findDrawnCorner(*std::exchange(before, after), *after, corners[i]);
+    const auto meeting = findDrawnCorner(*before, *after, corners[i]);
     const bool isBeside = meeting && vecDist(meeting->point, corners[i]) < 2 * vertexTolerance;
-    corners[i] = findPlaceFor(isBeside ? meeting->point : after->getEnd(0));
+    const XYZ corner = isBeside ? meeting->point : after->getEnd(0);
+    // An arc that were bent to a side next to it would leave the circle that it shares with others.
+    const bool isOnArc = isBeside && !(as<GLine>(before) && as<GLine>(after));
+    corners[i] = isOnArc ? findEndAt(corner).value_or(corner) : findPlaceFor(corner);
+    before = after;
   }
   joinAt(corners, outline);
 }
@@ -172,14 +176,20 @@ void SharedSides::giveTo(std::vector<XYZ>& row) const {
   }
 }
 
+std::optional<XYZ> SharedSides::findEndAt(const XYZ& point) const {
+  for (const Side& side : m_sides)
+    for (const XYZ& end : side.curve->getEnds())
+      if (vecLength2d(end - point) < vertexTolerance) return atHeight(end, point.z);
+  return {};
+}
+
 XYZ SharedSides::findPlaceFor(const XYZ& point) const {
+  if (const std::optional<XYZ> end = findEndAt(point)) return *end;
   const Outline place(atHeight(point, 0), atHeight(point, 0));
   XYZ nearest = point;
   double least = vertexTolerance;
   for (const Side& side : m_sides) {
     if (!side.box.intersects(place, vertexTolerance)) continue;
-    for (const XYZ& end : side.curve->getEnds())
-      if (vecLength2d(end - point) < vertexTolerance) return atHeight(end, point.z);
     const CurveNearest foot = side.curve->closestPoint(atHeight(point, side.curve->getEnd(0).z), false);
     if (foot.distance < least) {
       least = foot.distance;

@@ -29,7 +29,9 @@ class SharedSides {
   };
   // Those that the outline may touch, at its height.
   std::vector<Owner<GCurve>> copyBeside(const CurveLoop& outline) const;
-  // The shared corner next to the point, else the nearest place on a side beside it.
+  // The shared corner next to the point.
+  std::optional<XYZ> findEndAt(const XYZ& point) const;
+  // That corner, else the nearest place on a side beside the point.
   XYZ findPlaceFor(const XYZ& point) const;
 
   std::vector<Side> m_sides;

@@ -95,6 +95,17 @@ TEST(SharedSides, ACornerBesideASideLiesOnIt) {
     EXPECT_LT(ofLanding.closestPoint(atHeight(end, 0), true).distance, 1e-12) << show(step);
 }
 
+// The edge of a landing touches the outer side of a step that winds away from it.
+TEST(SharedSides, ACornerOfAnArcStaysOnItsCircle) {
+  const auto at = [](double radius, double angle) { return XYZ(radius * std::cos(angle), radius * std::sin(angle), 0); };
+  CurveLoop step = polyline({at(5, 0.3), at(2, 0.3), at(2, 0), at(5, 0)});
+  step.append(GArc::create3PntArc(at(5, 0), at(5, 0.15), at(5, 0.3)));
+  SharedSides sides;
+  sides.add(GLine({5.0001, -2, 0}, {5.0001, 0.02, 0}));
+  sides.giveTo(step);
+  for (const XYZ& end : step.last()->getEnds()) EXPECT_NEAR(vecLength2d(end), 5, 1e-12);
+}
+
 // Two pieces of a cutter that know nothing of each other but the plan they share.
 TEST(SharedSides, WhatComesLaterFollowsAllBeforeIt) {
   CurveLoop flight = closedPolyline({{-7, 0, 0}, {2, 0.0001, 0}, {2, 3, 0}, {-7, 3, 0}}),
