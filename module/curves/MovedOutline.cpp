@@ -253,8 +253,10 @@ SideMeeting meetSide(const GCurve& edge, int end, std::span<const GCurve* const>
   }
   SideMeeting best;
   double bestDistance = 1e30;
-  // Along a parallel one the edge would only become longer.
-  const auto parallel = std::ranges::find_if(side, [&](const GCurve* curve) { return areParallelLines(edge, *curve); });
+  // Along a parallel one the edge would only become longer. A hair before the corner of a side leads nowhere.
+  const auto parallel = std::ranges::find_if(side, [&](const GCurve* curve) {
+    return !curve->isTooShort(drawingTolerance) && areParallelLines(edge, *curve);
+  });
   for (int i = 1; i < parallel - side.begin(); ++i) {
     const GCurve& curve = *side[static_cast<std::size_t>(i)];
     const CurveMeetings meetings = intersectCurves(edge, curve, false, true);

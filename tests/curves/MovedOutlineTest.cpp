@@ -88,7 +88,6 @@ TEST(MovedOutline, AnArcParallelToAnEdgeHasNoCornerWithIt) {
   }
 }
 
-// A tread that tapers to a point has one edge between its risers, wherever it lies.
 // Two flights of a corner may be drawn that far apart.
 TEST(MovedOutline, WhereASideOfSomeHairsLeadsDoesNotMatter) {
   for (const double hair : {-3e-4, 0., 3e-4}) {
@@ -96,8 +95,15 @@ TEST(MovedOutline, WhereASideOfSomeHairsLeadsDoesNotMatter) {
     const std::string moved = moveEdges(std::move(*corner.copy()), {{0, 0.08}});
     EXPECT_TRUE(moved.starts_with("(0.08,3,0)-(0.08,0,0)-(4,0,0)")) << hair << " " << moved;
   }
+  // A slanted riser ends a hair before the corner of the side.
+  for (const double hair : {4e-5, 6e-4, 1e-3}) {
+    const CurveLoop tread = closedPolyline({{-1, 2, 0}, {0, hair, 0}, {0, 0, 0}, {4, 0, 0}, {4, 2, 0}});
+    const std::string moved = moveEdges(std::move(*tread.copy()), {{0, 1 / std::sqrt(5)}});
+    EXPECT_TRUE(moved.ends_with(" 1 3 4 5")) << hair << " " << moved;
+  }
 }
 
+// A tread that tapers to a point has one edge between its risers, wherever it lies.
 TEST(MovedOutline, TwoRisersMayMeetInAPoint) {
   for (double turn = 0; turn < twoPi; turn += 0.37) {
     std::vector<XYZ> corners{{0, 0, 0}, {3, 0, 0}, {3, 1, 0}};
