@@ -119,12 +119,17 @@ void keepFirst(CurveLoop& outline, const std::vector<const GCurve*>& order) {
 }
 
 // Curves of different components may go straight on in each other but for a hair. Trimming would look for the corner of
-// the two, which lies feet away; instead the longer one ends where the other one does.
+// the two, which lies feet away, or beyond a short one; instead the longer one ends where the other one does.
 void closeHairs(CurveLoop& outline) {
+  const auto haveCorner = [](const GCurve& before, const GCurve& after) {
+    const XYZ end = before.getEnd(1);
+    const auto corner = findDrawnSenseAtJoint(before, after) > 0 ? std::nullopt : findDrawnCorner(before, after, end);
+    return corner && vecDist(corner->point, end) < std::min(before.approxLength(), after.approxLength());
+  };
   for (int i = 0; i < outline.numCurves(); ++i) {
     GCurve &before = *outline.getCurve(i), &after = *outline.getCurve((i + 1) % outline.numCurves());
     if (vecDist(before.getEnd(1), after.getEnd(0)) > drawingTolerance || !isArcOrLine(before) || !isArcOrLine(after) ||
-        findDrawnSenseAtJoint(before, after) <= 0)
+        haveCorner(before, after))
       continue;
     if (before.approxLength() > after.approxLength())
       bendEnd(before, 1, after.getEnd(0));

@@ -166,6 +166,21 @@ TEST(MovedOutline, ASideOfSeveralComponentsReachesItsCornerFirst) {
   EXPECT_EQ(show(outline), "(-0.1,4,0)-(-0.1,1,0)-(0,0.98,0)-(0,0,0)-(4,0,0)-(4,4,0)-(-0.1,4,0)");
 }
 
+// The side of a short flight goes on along the landing, but for the rounding of its ends.
+TEST(MovedOutline, ShortSidesInLineMeetWhereTheyEnd) {
+  for (const double aside : {-0.0029, 0.0029})
+    for (const double slope : {-0.003, -0.0004, 0.0004, 0.003}) {
+      CurveLoop outline = polyline({{-0.13, 3, 0}, {-0.13, aside + slope, 0}, {0, aside, 0}});
+      outline.append(makeOwner<GLine>(XYZ(), XYZ(0.5, 0, 0)));  // before a rounded corner
+      outline.append(levelArc({0.5, 2.5, 0}, 2.5, -pi / 2, 0));
+      outline.append(makeOwner<GLine>(XYZ(3, 2.5, 0), XYZ(3, 3, 0)));
+      outline.append(makeOwner<GLine>(XYZ(3, 3, 0), XYZ(-0.13, 3, 0)));
+      outline.setIsOpen(false);
+      EXPECT_EQ(closeMovedOutline(outline, {true, false, false, false, false, false}, nullptr), ErrCode::ok);
+      EXPECT_TRUE(show(outline).ends_with(",0)-(0.5,0,0)~(3,2.5,0)-(3,3,0)-(-0.13,3,0)")) << show(outline);
+    }
+}
+
 // Treads round a post, and one that goes round the fillet of an inner corner.
 TEST(MovedOutline, EdgesPassArcs) {
   CurveLoop tread = polyline({{0.1, 0, 0}, {3, 0, 0}});
