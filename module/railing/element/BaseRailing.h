@@ -44,8 +44,8 @@ struct FirstLastCurves {
   XYZ centre;
 };
 
-// Where a piece of a longer railing last lay on its stairs. Other flights may pass over or under it, so its sketch does
-// not tell.
+// Where a piece of a longer railing last lay on its stairs, or one that followed a path of the stairs. Other flights
+// may pass over or under it, so its sketch does not tell.
 struct PlaceOnStairs {
   double risersBelow;     // its middle height
   bool isBeside = false;  // all of it, on a floor or at the height of a landing
@@ -141,7 +141,7 @@ class BaseRailing : public Element {
   ElementId getStairsComponentId() const { return m_stairsComponentId; }
   const StairsElement* getHostingStairsElement() const;
   bool isHostedByStairsOrItsComponent(const StairsElement* stairsElement) const;
-  // None for a railing that is no piece of a longer one, and on another host.
+  // None for a railing that was drawn there, or still follows a path of the stairs, and on another host.
   std::optional<PlaceOnStairs> getPlaceOnStairs() const;
   void setPlaceOnStairs(const std::optional<PlaceOnStairs>& place);
   void updatePlaceOnStairs();  // from where it lies now, before its sketch goes elsewhere

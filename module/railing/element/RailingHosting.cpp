@@ -60,13 +60,13 @@ void BaseRailing::setPlaceOnStairs(const std::optional<PlaceOnStairs>& place) {
 
 // Off the stairs it remembers where it comes from.
 void BaseRailing::updatePlaceOnStairs() {
-  const std::optional<PlaceOnStairs> known = getPlaceOnStairs();
-  const Owner<CurveLoop> path = known ? getPathLoop(false, true) : nullptr;
+  if (!is9XRailing() || !getHostingStairsElement()) return;
+  const SketchOnStairs::Stand stand = SketchOnStairs::Stand::of(*this);
+  const Owner<CurveLoop> path = stand.lastPlace ? getPathLoop(false, true) : nullptr;
   if (!path) return;
   SketchOnStairs sketch(*getHostingStairsElement());
-  const PlaceOnStairs now =
-      sketch.findPlace(sketch.place(pointersTo(path->getCurveArray()), SketchOnStairs::Stand::of(*this)));
-  if (known->isBeside || !now.isBeside) setPlaceOnStairs(now);
+  const PlaceOnStairs now = sketch.findPlace(sketch.place(pointersTo(path->getCurveArray()), stand));
+  if (stand.lastPlace->isBeside || !now.isBeside) setPlaceOnStairs(now);
 }
 
 void BaseRailing::setHostId(ElementId hostId) {
@@ -148,6 +148,7 @@ void BaseRailing::makeRegistered(int location, bool force) {
 }
 
 void BaseRailing::unregisterRailing() {
+  updatePlaceOnStairs();
   makeRegistered(-1);
   Sketch* sketch = getSketch();
   if (!sketch) return warn("Sketch element is invalid. This situation should not happen");

@@ -180,6 +180,25 @@ TEST(RailingsOnStairs, BeginAtTheBottomOfFlightsThatLieAboveEachOther) {
   }
 }
 
+// The third flight, which lies over the first one, has railings of its own.
+TEST(RailingsOnStairs, StayOnTheirFlightWhenTheyNoLongerFollowIt) {
+  const FlightPlan::Turn back = FlightPlan::BackOnTheLeft;
+  HouseWithRailings house({.turns = {back, back}, .height = 9});
+  house.editInMode([&] { house.document.deleteElementAndChildren(house.landings[1]); });
+  ASSERT_EQ(house.railings().count(), 4);
+  for (const BaseRailing* railing : house.railings()) {
+    const ElementId id = railing->getId();
+    const auto heightOfRail = [&] {
+      const ElementId rail = house.document.get<BaseRailing>(id)->getTopRail();
+      return house.document.get<ContinuousRail>(rail)->getPath()[0]->getEnd(0).z;
+    };
+    const double before = heightOfRail();
+    house.edit([&] { EXPECT_EQ(transformElements(house.document, {id}, shiftBy({1e-4, 0, 0})), ErrCode::ok); });
+    EXPECT_FALSE(house.document.get<BaseRailing>(id)->isRegisteredRailing());
+    EXPECT_NEAR(heightOfRail(), before, 1e-3);
+  }
+}
+
 // One railing belongs to a run, the other one to a landing.
 class HouseWithRailingsOfComponents : public House {
  public:
