@@ -149,6 +149,8 @@ void BaseRailing::makeRegistered(int location, bool force) {
 
 void BaseRailing::unregisterRailing() {
   updatePlaceOnStairs();
+  Arr<DirectedCurveElem> chain;
+  const bool isConnected = gatherSketchCurves(chain, true) == ErrCode::ok;
   makeRegistered(-1);
   Sketch* sketch = getSketch();
   if (!sketch) return warn("Sketch element is invalid. This situation should not happen");
@@ -157,6 +159,8 @@ void BaseRailing::unregisterRailing() {
     const auto* data = element ? as<StairsRailingCurveData>(element->getUserData()) : nullptr;
     if (data && data->isTied()) as<StairsRailingCurveData>(element->getUserDataForWrite())->untie();
   }
+  // Round a well the sketch closes, and could begin at any corner.
+  if (is9XRailing() && isConnected) setSketchBegining(chain.front());
 }
 
 int BaseRailing::getParentTagForCurveElem(ElementId curveElemId) const {

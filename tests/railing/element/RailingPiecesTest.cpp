@@ -12,7 +12,7 @@
 
 namespace {
 
-enum class Plan { Straight, BackAgain, Repeated, Spiral, SquareSpiral };
+enum class Plan { Straight, BackAgain, Repeated, Spiral, SquareSpiral, RoundAWell };
 
 double measureDistance(const OwnerArr<GCurve>& curves, const XYZ& point) {
   double least = HUGE_VAL;
@@ -34,6 +34,11 @@ class RailingPieces : public ShapedRunsTest {
                   {{3, 6, 4}, {0, 6, 4}},
                   {{-1.5, 4.5, 6}, {-1.5, 1.5, 6}},
                   {{0, 0, 8}, {3, 0, 8}}});
+    } else if (plan == Plan::RoundAWell) {
+      addFlights({{{0, 0, 0}, {4, 0, 0}},
+                  {{5.5, 1.5, 2.5}, {5.5, 5.5, 2.5}},
+                  {{4, 7, 5}, {0, 7, 5}},
+                  {{-1.5, 5.5, 7.5}, {-1.5, 1.5, 7.5}}});
     } else {
       addFlights({{{0, 0, 0}, {9, 0, 0}}, {{9, 4, 5}, {0, 4, 5}}});
     }
@@ -177,6 +182,18 @@ TEST_F(RailingPieces, StayOnTheTurnsOfARunThatIsFlippedAlone) {
   split(whole, railOf(whole).back()->evaluate(0.4, true));
   for (const Owner<GCurve>& piece : railAfterFlip())
     EXPECT_LT(measureDistance(expected, piece->evaluate(0.5, true)), 0.01);
+}
+
+// The sketch beside the well closes.
+TEST_F(RailingPieces, BeginWhereTheyDidWhenTheyNoLongerFollowTheStairs) {
+  build(Plan::RoundAWell);
+  const OwnerArr<GCurve> expected = allRails();
+  Trf aside;
+  aside.setToTranslation({1e-4, 0, 0});
+  for (const BaseRailing* railing : document.all<BaseRailing>())
+    change([&] { EXPECT_EQ(transformElements(document, {railing->getId()}, aside), ErrCode::ok); });
+  const OwnerArr<GCurve> rails = allRails();
+  for (const Owner<GCurve>& curve : expected) EXPECT_LT(measureDistance(rails, curve->evaluate(0.5, true)), 0.01);
 }
 
 struct PieceMove {
