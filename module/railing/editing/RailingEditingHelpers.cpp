@@ -17,7 +17,6 @@
 #include "railing/element/BaseRailing.h"
 #include "railing/element/RailingValidation.h"
 #include "railing/host/RailingHostHelper.h"
-#include "railing/host/SketchOnStairs.h"
 #include "railing/symbol/BaseRailingSym.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/multistory/MultistoryStairs.h"
@@ -40,10 +39,8 @@ class BaseRailingMoveHelper : public MoveHelper {
 
   void preMoveUpdate(ADocument*, const ElementIdSet& moved, const Pick*) override {
     BaseRailing& railing = railingOf(*this);
-    if (!railing.isRegisteredRailing() || !railing.is9XRailing() || movesWithHost(MovePickPredicate(moved))) return;
-    const std::optional<PlaceOnStairs> place = SketchOnStairs::Stand::of(railing).lastPlace;
-    railing.unregisterRailing();
-    railing.setPlaceOnStairs(place);
+    if (railing.isRegisteredRailing() && railing.is9XRailing() && !movesWithHost(MovePickPredicate(moved)))
+      railing.unregisterRailing();
   }
 
   Err genericTrfImpl(const Pick*, const MovePickPredicate& moved, const TrfInfo& info, Arr<Atom>* atoms) override {
