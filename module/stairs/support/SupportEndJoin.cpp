@@ -2,6 +2,7 @@
 #include "Orbisk/Geometry.h"
 #include "Orbisk/Relations.h"
 #include "curves/CurveHistTypes.h"
+#include "stairs/run/StairsRun.h"
 #include "stairs/support/StairsSupport.h"
 #include "stairs/support/StairsSupportCell.h"
 #include "stairs/support/StairsSupportGeomSteps.h"
@@ -60,7 +61,14 @@ void StairsSupportUtils::widenToMeetRunsBehindRisers(const StairsSupport& suppor
         joined.support->getPathEnd(joined.end),
         {.curve = path, .end = end, .body = body, .isCarriage = true, .component = support.getHostCompId()});
     left = std::max(left, lacking[0]);
-    if (lacking[1] <= support.getHorizontalOffset()) right = std::max(right, lacking[1]);  // within the landing
+    if (lacking[1] <= support.getHorizontalOffset()) {  // within the landing
+      right = std::max(right, lacking[1]);
+    } else if (const auto* run = as<StairsRun>(joined.support->getHostComponent())) {
+      // The run's leaves the landing before it has passed the riser, so the two meet under the last tread.
+      const double riser = run->getEndWithRiser() ? run->getActualRiserHeight() : 0,
+                   underside = run->getTopElevation() - riser - run->getTreadThickness();
+      body.minY = std::min(body.minY, underside - leastSupportContact - path->getEnd(end).z);
+    }
   }
   body.minX -= left;
   body.maxX += right;

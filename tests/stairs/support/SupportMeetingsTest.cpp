@@ -218,6 +218,21 @@ TEST(SupportsMeet, AtAShortEdgeBehindLeaningRisers) {
   });
 }
 
+// There the run's carriage leaves the landing before it has passed the riser.
+TEST(SupportsMeet, WhereALandingTurnsInwardsAtTheRun) {
+  expectMirrored({0, 1}, [](SupportMeetings& stairs, int sense) {
+    stairs.useCarriages();
+    stairs.useLeaningRisers();
+    const XYZ ahead(0.6, 0.8 * sense, 0), across(-0.8 * sense, 0.6, 0);
+    const XYZ outer = XYZ(9, -1.5 * sense, 0) + ahead * 4, inner = outer + across * (3 * sense);
+    const StairsRun& lower = stairs.addRun({}, {9, 0, 0});
+    const XYZ start = atHeight((outer + inner) / 2, lower.getTopElevation());
+    stairs.addRun(start, start + ahead * 9);
+    stairs.addLanding(closedPolyline({{9, 1.5 * sense, 0}, {9, -1.5 * sense, 0}, outer, inner}),
+                      lower.getRelativeTopElevation());
+  });
+}
+
 TEST(SupportsMeet, BesideAWellWithoutRoomForBoth) {
   for (const double well : {0.16, 0.3}) {
     SCOPED_TRACE(well);
