@@ -223,7 +223,7 @@ ProfileBounds StairsSupport::getBodyBounds() const {
   if (!m_depthLacking) m_depthLacking = StairsSupportUtils::computeDepthLackingUnderSteps(*this);
   ProfileBounds body = getSupportBounds(getSideIdxFromInternalPerspective(), isOpenCarriage(), type->getWidth(),
                                         type->getTotalDepth() + *m_depthLacking);
-  StairsSupportUtils::widenToMeetRunsBehindRisers(*this, body);
+  StairsSupportUtils::enlargeToMeetRunsBehindRisers(*this, body);
   return body;
 }
 

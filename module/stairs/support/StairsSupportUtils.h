@@ -30,8 +30,8 @@ double computeSupportPathHeightShift(const StairsSupport& support, double slopeA
 // By which the section of a carriage must be deeper on a run with uneven treads, so that half its structural depth
 // stays whole under the steps.
 double computeDepthLackingUnderSteps(const StairsSupport& support);
-// Makes a landing's carriage wider than its type says where it would miss those of the runs below.
-void widenToMeetRunsBehindRisers(const StairsSupport& support, ProfileBounds& body);
+// Makes a landing's carriage wider or deeper than its type says where it would miss those of the runs below.
+void enlargeToMeetRunsBehindRisers(const StairsSupport& support, ProfileBounds& body);
 // Of the top of the support that the stairs type puts on a support path curve of a side.
 std::optional<double> computeHostRefCurveEndSupportHeight(const StairsRunAndLanding& component, int tag, int end);
 // None after an error; without a choice of the user the default.

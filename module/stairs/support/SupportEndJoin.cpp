@@ -50,7 +50,7 @@ void hideSeamEdges(Geometry& solid, const Plane& seam) {
 
 }  // namespace
 
-void StairsSupportUtils::widenToMeetRunsBehindRisers(const StairsSupport& support, ProfileBounds& body) {
+void StairsSupportUtils::enlargeToMeetRunsBehindRisers(const StairsSupport& support, ProfileBounds& body) {
   const GCurve* path = support.getSupportPathCurve();
   if (!path || !support.isLandingSupport() || !support.isOpenCarriage()) return;
   double left = 0, right = 0;
