@@ -161,12 +161,14 @@ void RailingUtils::keepRailingsOfBaseLevel(const StairsElement& stairs) {
 }
 
 void RailingUtils::keepPiecesOnFlippedStairs(const StairsElement& stairs, double elevation, ElementId run) {
-  // The nosings of a flight begin a riser above its bottom, also when that was its top.
-  const double sum = 1 + 2 * (elevation - stairs.getStairsBottomElevation()) / stairs.getActualRiserHeight();
+  const double sum = 2 * (elevation - stairs.getStairsBottomElevation()) / stairs.getActualRiserHeight();
   for (ElementId id : getHostedRailings(stairs)) {
     auto* railing = stairs.getOther<BaseRailing>(id);
-    if (const auto place = railing->getPlaceOnStairs(); place && (!run.isValid() || railing->getHostId() == run))
-      railing->setPlaceOnStairs(PlaceOnStairs{sum - place->risersBelow, place->isBeside});
+    const std::optional<PlaceOnStairs> place = railing->getPlaceOnStairs();
+    if (!place || (run.isValid() && railing->getHostId() != run)) continue;
+    // The nosings of a flight begin a riser above its bottom, also when that was its top.
+    const int firstNosing = place->isBeside ? 0 : 1;
+    railing->setPlaceOnStairs(PlaceOnStairs{sum + firstNosing - place->risersBelow, place->isBeside});
   }
 }
 

@@ -221,12 +221,14 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
     walks.push_back(best.value_or(alone));
   }
 
-  // The heights of a railing path leave those of the nosings by up to a riser.
+  // The heights of a railing path leave those of the nosings by up to a riser. Between walks with the same corners, as
+  // up and down over two flights that share a line, less tells as well.
   const std::optional<double> lastHeight = findLastHeight(stand);
   const auto isBetter = [&](const Walk& walk, const Walk& other) {
     if (!lastHeight || walk.passesHost != other.passesHost) return walk.isBetterThan(other);
     const double nearer = std::abs(other.getMiddle() - *lastHeight) - std::abs(walk.getMiddle() - *lastHeight);
-    return std::abs(nearer) > m_riserHeight ? nearer > 0 : walk.isBetterThan(other);
+    const bool areAlike = walk.numSides == other.numSides && walk.numRetraces == other.numRetraces;
+    return std::abs(nearer) > (areAlike ? drawingTolerance : m_riserHeight) ? nearer > 0 : walk.isBetterThan(other);
   };
   int last = -1;
   for (int i = 0; i < std::ssize(walks); ++i)

@@ -12,7 +12,7 @@
 
 namespace {
 
-enum class Plan { Straight, BackAgain, Repeated, Spiral, SquareSpiral, RoundAWell };
+enum class Plan { Straight, BackAgain, BackWithoutAWell, Repeated, Spiral, SquareSpiral, RoundAWell };
 
 double measureDistance(const OwnerArr<GCurve>& curves, const XYZ& point) {
   double least = HUGE_VAL;
@@ -40,7 +40,8 @@ class RailingPieces : public ShapedRunsTest {
                   {{4, 7, 5}, {0, 7, 5}},
                   {{-1.5, 5.5, 7.5}, {-1.5, 1.5, 7.5}}});
     } else {
-      addFlights({{{0, 0, 0}, {9, 0, 0}}, {{9, 4, 5}, {0, 4, 5}}});
+      const double aside = plan == Plan::BackWithoutAWell ? 3 : 4;
+      addFlights({{{0, 0, 0}, {9, 0, 0}}, {{9, aside, 5}, {0, aside, 5}}});
     }
     const ElementId id = stairs->getId();
     scope->commit();
@@ -194,6 +195,26 @@ TEST_F(RailingPieces, BeginWhereTheyDidWhenTheyNoLongerFollowTheStairs) {
     change([&] { EXPECT_EQ(transformElements(document, {railing->getId()}, aside), ErrCode::ok); });
   const OwnerArr<GCurve> rails = allRails();
   for (const Owner<GCurve>& curve : expected) EXPECT_LT(measureDistance(rails, curve->evaluate(0.5, true)), 0.01);
+}
+
+// One end of the piece lies on each flight, and both in one line.
+TEST_F(RailingPieces, StayOnTheWayRoundALandingWhenTheStairsIsFlipped) {
+  build(Plan::BackWithoutAWell);
+  const auto distanceToInner = [&](const BaseRailing* railing) {
+    return measureDistance(railOf(railing->getId()), {4, 1.5, 5});
+  };
+  const ElementId whole = std::ranges::min(document.all<BaseRailing>(), {}, distanceToInner)->getId();
+  change([&] { stairs->flip(&document); });
+  const OwnerArr<GCurve> expected = allRails();
+  document.undo();
+  const OwnerArr<GCurve> rail = railOf(whole);
+  const ElementId rest = split(whole, rail.front()->evaluate(0.4, true))[1];
+  split(rest, rail.back()->evaluate(0.5, true));
+  change([&] { stairs->flip(&document); });
+  for (const Owner<GCurve>& piece : allRails()) {
+    const XYZ middle = piece->evaluate(0.5, true);
+    EXPECT_LT(measureDistance(expected, middle), 0.01) << show(middle);
+  }
 }
 
 struct PieceMove {
