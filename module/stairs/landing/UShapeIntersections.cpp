@@ -17,11 +17,25 @@ std::optional<UShapeIntersections> UShapeIntersections::create(const MiddleLines
   return result;
 }
 
+// A run that was drawn to pass the inner corner of the other one does so but for a hair. That would move where it meets
+// the middle lines by as much more as it comes nearer to being parallel to them.
+XYZ UShapeIntersections::findHairBesideCorner(std::size_t run) const {
+  for (const std::size_t side : {0, 1}) {
+    const PlanRay& ray = m_rays[run][side];
+    const XYZ& corner = m_rays[1 - run][side].point;
+    const XYZ hair = corner - ray.at(ray.paramOf(corner));
+    if (vecLength(hair) < drawingTolerance) return hair;
+  }
+  return {};
+}
+
 bool UShapeIntersections::computeIntersections() {
   for (const std::size_t run : {0, 1}) {
+    const XYZ hair = findHairBesideCorner(run);
     for (const std::size_t side : {0, 1}) {
+      const PlanRay ray{m_rays[run][side].point + hair, m_rays[run][side].direction};
       for (const std::size_t line : {0, 1}) {
-        const auto meeting = meetFromEnd(m_rays[run][side], m_middleLines[line]);
+        const auto meeting = meetFromEnd(ray, m_middleLines[line]);
         if (!meeting) return false;
         m_intersections[line][run][side] = *meeting;
       }

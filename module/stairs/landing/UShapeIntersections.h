@@ -24,6 +24,7 @@ class UShapeIntersections {
   std::vector<XYZ> getSidePoints(std::size_t line, std::size_t side) const;
 
  private:
+  XYZ findHairBesideCorner(std::size_t run) const;
   bool computeIntersections();
 
   MiddleLines m_middleLines;

@@ -194,6 +194,7 @@ TEST(LandingCurves, RunsThatAreOffByAHair) {
   const PlanRay slanted{{6, std::sqrt(12), 0}, {std::sqrt(0.75), -0.5, 0}};
   const XYZ obtuse{std::sin(91.35 * pi / 180), std::cos(91.35 * pi / 180), 0};
   const PlanRay touching{XYZ(2, 0, 0) + vecCross(zAxis, obtuse) * 2, obtuse};
+  const PlanRay passing{touching.at(3), vecCross(zAxis, obtuse)};
   const XYZ slight{std::sin(10 * pi / 180), std::cos(10 * pi / 180), 0};
   const PlanRay bending{XYZ(2, 0, 0) + vecCross(zAxis, slight) * 2, slight};
   for (const double hair : {-0.0025, -0.0006, 0.0004, 0.0006, 0.001, 0.0025}) {
@@ -206,6 +207,8 @@ TEST(LandingCurves, RunsThatAreOffByAHair) {
           {"back, farther ahead", arriving(), straightRun({6, off, 0}, {6, -9, 0}, 4)},
           {"back aslant, both as far", arriving(), straightRun(slanted.at(off), slanted.at(9), 4)},
           {"touching, by little more than a right angle", arriving(), straightRun(touching.at(off), touching.at(9), 4)},
+          {"ahead of the corner, by little more than a right angle", arriving(),
+           straightRun(passing.at(off), passing.at(off) + obtuse * 6, 4)},
           {"touching, at a slight turn", arriving(), straightRun(bending.at(1.8 * off), bending.at(9), 4)},
           {"straight on, aside", arriving(), straightRun({off, 3, 0}, {off, 9, 0}, 4)},
           {"straight on, wider", arriving(), straightRun({0, 3, 0}, {0, 9, 0}, 4 + off)},
