@@ -161,7 +161,9 @@ Owner<Plane> makeBendPlane(const SupportCurveEnd& leader, const SupportCurveEnd&
   if (apart > drawingTolerance && leadsThrough(leader, follower.point()) && !runsBack(leader, follower)) {
     origin = follower.point();
   } else if (apart > drawingTolerance && !leadsThrough(follower, origin)) {
-    const auto crossing = findDrawnCornerInPlan(*leader.curve, *follower.curve, origin);
+    // A line beside the start of a round one crosses it as near before as behind: the leader keeps its length.
+    const XYZ beyond = leader.planDirection() * (leader.end ? drawingTolerance : -drawingTolerance);
+    const auto crossing = findDrawnCornerInPlan(*leader.curve, *follower.curve, origin + beyond);
     if (crossing && vecLength2d(crossing->point - origin) <= apart + leader.body.width() + follower.body.width())
       origin = crossing->point;
   }
