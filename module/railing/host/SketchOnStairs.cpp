@@ -221,14 +221,13 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
     walks.push_back(best.value_or(alone));
   }
 
-  // The heights of a railing path leave those of the nosings by up to a riser. Between walks with the same corners, as
-  // up and down over two flights that share a line, less tells as well.
+  // A walk with other corners has to be nearer by more than a riser.
   const std::optional<double> lastHeight = findLastHeight(stand);
   const auto isBetter = [&](const Walk& walk, const Walk& other) {
     if (!lastHeight || walk.passesHost != other.passesHost) return walk.isBetterThan(other);
     const double nearer = std::abs(other.getMiddle() - *lastHeight) - std::abs(walk.getMiddle() - *lastHeight);
     const bool areAlike = walk.numSides == other.numSides && walk.numRetraces == other.numRetraces;
-    return std::abs(nearer) > (areAlike ? drawingTolerance : m_riserHeight) ? nearer > 0 : walk.isBetterThan(other);
+    return std::abs(nearer) > (areAlike ? stand.slack + drawingTolerance : m_riserHeight) ? nearer > 0 : walk.isBetterThan(other);
   };
   int last = -1;
   for (int i = 0; i < std::ssize(walks); ++i)
@@ -306,9 +305,11 @@ SketchOnStairs::Stand SketchOnStairs::Stand::of(const BaseRailing& railing) {
   const StairsElement& stairs = *railing.getHostingStairsElement();
   const double riser = stairs.getActualRiserHeight();
   if (const auto& paths = stairs.getStairsRailingPaths(); paths.isValidIndex(railing.getRegisteredLocation()))
-    if (const auto box = paths[railing.getRegisteredLocation()]->computeBBox())
-      stand.lastPlace = {(std::midpoint(box->getMin().z + riser, box->getMax().z) - stairs.getStairsBottomElevation()) /
-                         riser};
+    if (const auto box = paths[railing.getRegisteredLocation()]->computeBBox()) {
+      const double middle = std::midpoint(box->getMin().z + riser, box->getMax().z);
+      stand.lastPlace = {(middle - stairs.getStairsBottomElevation()) / riser};
+      stand.slack = riser;
+    }
   return stand;
 }
 

@@ -25,6 +25,7 @@ class SketchOnStairs {
   struct Stand {
     ElementId host;  // the run or landing on which it stands, or the whole stairs
     std::optional<PlaceOnStairs> lastPlace = {};
+    double slack = 0;  // feet, by which the heights of a railing path leave those of the nosings
 
     static Stand of(const BaseRailing& railing);
   };
