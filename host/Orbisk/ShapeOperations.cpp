@@ -166,6 +166,18 @@ bool holdsAllCorners(const SolidShapePtr& united, const std::vector<SolidShapePt
   return corners.empty();
 }
 
+// With a corner, so that the kernel is wrong when it finds nothing in common.
+bool reachInto(const std::vector<SolidShapePtr>& shapes, const std::vector<SolidShapePtr>& others) {
+  const std::vector<XYZ> corners = cornersOf(shapes);
+  return std::ranges::any_of(others, [&](const SolidShapePtr& other) {
+    BRepClass3d_SolidClassifier classifier(other->shape());
+    return std::ranges::any_of(corners, [&](const XYZ& corner) {
+      classifier.Perform(toPnt(corner), coarseTolerance);
+      return classifier.State() == TopAbs_IN;
+    });
+  });
+}
+
 // What is too short for an edge is left out, and no harm done.
 bool hasDoubts(const BRepAlgoAPI_BooleanOperation& operation) {
   const Message_ListOfAlert& warnings = operation.GetReport()->GetAlerts(Message_Warning);
@@ -242,7 +254,9 @@ std::optional<DerivedShape> combineByKernel(const std::vector<SolidShapePtr>& fi
         if (!isWhole) continue;
       }
       if (kind == BooleanKind::Union && !holdsAllCorners(result.shape, all)) continue;
-      if (result.shape->numFaces() == 0 && mustMeet && tolerance == 0) continue;
+      if (result.shape->numFaces() == 0 && mustMeet &&
+          (tolerance == 0 || reachInto(first, second) || reachInto(second, first)))
+        continue;
       if (!isDoubtful) return result;
       if (!secondBest) secondBest = std::move(result);
     }
