@@ -150,6 +150,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1730096021, "spiral", "plan"},            // a jag of the mark reaches over the last riser, on another turn
       {1730301018, "mixed flights", "marks"},    // a jag of the mark touches the corner about which the run turns
       {1735002204, "drawn railing", "marks"},    // a rail lies midway between two flights
+      {1911000833, "mixed flights", "drawn"},    // the kernel finds nothing where a carriage lies in its steps
       {1931001308, "mixed flights", "drawn"},    // a carriage crosses the next one on both sides of the joint
   };
   for (const auto& [seed, shape, law] : designs) {

@@ -227,7 +227,8 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
     if (!lastHeight || walk.passesHost != other.passesHost) return walk.isBetterThan(other);
     const double nearer = std::abs(other.getMiddle() - *lastHeight) - std::abs(walk.getMiddle() - *lastHeight);
     const bool areAlike = walk.numSides == other.numSides && walk.numRetraces == other.numRetraces;
-    return std::abs(nearer) > (areAlike ? stand.slack + drawingTolerance : m_riserHeight) ? nearer > 0 : walk.isBetterThan(other);
+    const double least = areAlike ? stand.slack + drawingTolerance : m_riserHeight;
+    return std::abs(nearer) > least ? nearer > 0 : walk.isBetterThan(other);
   };
   int last = -1;
   for (int i = 0; i < std::ssize(walks); ++i)
