@@ -221,14 +221,11 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
     walks.push_back(best.value_or(alone));
   }
 
-  // A walk with other corners has to be nearer by more than a riser.
   const std::optional<double> lastHeight = findLastHeight(stand);
   const auto isBetter = [&](const Walk& walk, const Walk& other) {
     if (!lastHeight || walk.passesHost != other.passesHost) return walk.isBetterThan(other);
     const double nearer = std::abs(other.getMiddle() - *lastHeight) - std::abs(walk.getMiddle() - *lastHeight);
-    const bool areAlike = walk.numSides == other.numSides && walk.numRetraces == other.numRetraces;
-    const double least = areAlike ? stand.slack + drawingTolerance : m_riserHeight;
-    return std::abs(nearer) > least ? nearer > 0 : walk.isBetterThan(other);
+    return std::abs(nearer) > stand.slack + drawingTolerance ? nearer > 0 : walk.isBetterThan(other);
   };
   int last = -1;
   for (int i = 0; i < std::ssize(walks); ++i)
