@@ -146,6 +146,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1902000221, "U winder", "whole"},         // the mitre of two slopes leads back under the tread below
       {1720010118, "angled winder", "whole"},    // the two corners of a winder lie nearly at one height
       {1220100319, "winders at post", "plan"},   // a rail climbs about a post, far above the steps
+      {1951001467, "stacked flights", "plan"},   // up one side of a well and down the other is as long as the way back
       {1951001961, "closed U", "plan"},          // the path of a railing lies a little nearer to the flight beside it
       {1730096021, "spiral", "plan"},            // a jag of the mark reaches over the last riser, on another turn
       {1730301018, "mixed flights", "marks"},    // a jag of the mark touches the corner about which the run turns

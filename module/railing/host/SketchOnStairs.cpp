@@ -123,9 +123,9 @@ double SketchOnStairs::Stretch::getLevelBeyond(int end) const {
 
 bool SketchOnStairs::Walk::isBetterThan(const Walk& other) const {
   const auto rank = [&](const Walk& walk) {
-    return std::array<double, 6>{
+    return std::array<double, 7>{
         1. * walk.passesHost, 1. * walk.numSides, -1. * walk.numRetraces, first == other.first ? 0 : -walk.lowest,
-        walk.length,          -walk.getMiddle()};
+        walk.length,          -walk.getMiddle(),  -walk.start};  // the last one for a way there and back
   };
   const auto own = rank(*this), others = rank(other);
   const auto [a, b] =
@@ -200,6 +200,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
     const Walk alone{.first = to.component,
                      .passesHost = !host || to.component == host,
                      .numSides = 1,
+                     .start = start.height,
                      .lowest = std::min(start.height, end.height),
                      .highest = std::max(start.height, end.height),
                      .length = end.param - start.param};

@@ -62,7 +62,7 @@ class SketchOnStairs {
     bool passesHost = false;
     int numSides = 0;
     int numRetraces = 0;  // back over the side that it came along, where the next flight lies beside it without a well
-    double lowest = 0, highest = 0;
+    double start = 0, lowest = 0, highest = 0;  // heights
     double length = 0;
 
     double getMiddle() const { return std::midpoint(lowest, highest); }
