@@ -180,6 +180,13 @@ BaseRailingSym* findWholeSymbol(Element* element) {
   if (!railing || railing->getBaseRailingSym() != symbol) return warnAnd("Lack of BaseRailing element.", nullptr);
   return symbol->getBaseRailingAttr() ? symbol : warnAnd("Cannot retrieve BaseRailingAttr from the Railing.", nullptr);
 }
+
+bool isOfOldestType(const BaseRailingSym& symbol) { return symbol.getBaseRailingAttr()->getAttrVersion() < 1; }
+
+// The older generators read the sketch and the host themselves; that of the oldest types serves any railing.
+bool followsSweepPath(const BaseRailingSym& symbol) {
+  return symbol.getBaseRailing()->is9XRailing() && !isOfOldestType(symbol);
+}
 }  // namespace
 
 GeomStep* BaseRailingSym::getBaseGStep() const {
@@ -195,7 +202,7 @@ void BaseRailingSymBaseGStep::getParents(Arr<Atom>& parents) const {
   const BaseRailingSym* symbol = findWholeSymbol(getElement());
   if (!symbol) return;
   const BaseRailing& railing = *symbol->getBaseRailing();
-  if (railing.is9XRailing()) {
+  if (followsSweepPath(*symbol)) {
     appendRailingTypeParents(*symbol, parents);
     // A top rail follows the path in the next round and wakes this step; until then it belongs to the old path.
     if (!railing.getTopRail().isValid()) parents.append(Atom(RailingSymbolAtom::sweepPath, symbol->getId()));
@@ -223,15 +230,14 @@ void BaseRailingSymBaseGStep::getOrderOnlyParents(Arr<Atom>& parents) const {
 Err BaseRailingSymBaseGStep::regen(Element* element) {
   BaseRailingSym* symbol = findWholeSymbol(element);
   if (!symbol) return ErrCode::ok;
-  if (symbol->getBaseRailingAttr()->getAttrVersion() < 1)
-    return generateRailingAndBalustersSym3X(*symbol, getReuseLevel());
-  return symbol->getBaseRailing()->is9XRailing() ? symbol->generateRailingAndBalustersSym()
-                                                 : symbol->generateRailingAndBalustersSymV8X();
+  if (isOfOldestType(*symbol)) return generateRailingAndBalustersSym3X(*symbol, getReuseLevel());
+  return followsSweepPath(*symbol) ? symbol->generateRailingAndBalustersSym()
+                                   : symbol->generateRailingAndBalustersSymV8X();
 }
 
 bool BaseRailingSymBaseGStep::isAboutToDoNothing() const {
   const BaseRailingSym* symbol = findWholeSymbol(getElement());
-  return symbol && symbol->getBaseRailing()->is9XRailing() && !symbol->getRailingSweepPath() &&
+  return symbol && followsSweepPath(*symbol) && !symbol->getRailingSweepPath() &&
          warnAnd("Railing sweep path should be calculated first.", true);
 }
 

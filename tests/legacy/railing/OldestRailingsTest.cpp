@@ -84,9 +84,15 @@ using OldestRailings = FreeRailingTest;
 TEST_F(OldestRailings, The3XGeneratorMakesSolidBars) {
   BaseRailing& railing = add(polyline({{0, 0, 10}, {10, 0, 10}}));
   const ElementId old = addOldType(document, 0);
-  makeOld(railing, old, 0);
-  regenerate();
-  EXPECT_NEAR(railVolumeOf(railing), 10 * 0.03 + 11 * 0.01 * 2.85, 1e-6);
+  for (const int version : {9, 0}) {  // an oldest type serves a railing of today too
+    makeOld(railing, old, version);
+    for (const double length : {0.2, 0.1}) {
+      document.getElement(old)->setParameterValue(ElementId(RailingTypeParameter::balusterLength),
+                                                  DoubleParameterValue(length));
+      regenerate();
+      EXPECT_NEAR(railVolumeOf(railing), 10 * 0.03 + 11 * 0.1 * length * 2.85, 1e-6);
+    }
+  }
 
   const auto& kept = ADocWarnings::getForWrite(document).getKept().getAll();
   const int warnings = kept.count();
