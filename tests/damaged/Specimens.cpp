@@ -2,8 +2,6 @@
 
 #include <dlfcn.h>
 
-#include <filesystem>
-
 #include "Drumvel/CleanPairGStep.h"
 #include "Drumvel/Floor.h"
 #include "Drumvel/SweepHost.h"
@@ -262,12 +260,7 @@ std::vector<std::string> specimensOfToday() {
 std::vector<StoredValue> makeSpecimens() {
   std::vector<StoredValue> specimens;
   for (const std::string& bytes : specimensOfToday()) specimens.push_back(fromBytes(bytes));
-
-  const std::filesystem::path folder = "tests/upgrade/older";
-  std::set<std::string> older;
-  for (const auto& file : std::filesystem::recursive_directory_iterator(folder))
-    if (file.path().extension() == ".txt") older.insert(file.path().lexically_relative(folder).replace_extension());
   specimens.push_back(OlderDocument("railings/3x-on-the-flat").with(retiredClasses).stored());
-  for (const std::string& name : older) specimens.push_back(OlderDocument(name.c_str()).stored());
+  for (const std::string& name : namesOfOlderDocuments()) specimens.push_back(OlderDocument(name).stored());
   return specimens;
 }

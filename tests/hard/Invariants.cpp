@@ -3,7 +3,9 @@
 #include "Corvast/MaterialElem.h"
 #include "Drumvel/HostObj.h"
 #include "Pintal/TextElementAttributes.h"
+#include "Sorvik/FamilyInstance.h"
 #include "Terbin/SiteSurface.h"
+#include "Velkin/Alignment.h"
 #include "Velkin/DBView.h"
 #include "Velkin/SketchPlane.h"
 #include "legacy/stairs/Stairs_Legacy.h"
@@ -38,7 +40,9 @@ void requireNothingLeftBehind(ADocument& document) {
   Transaction transaction(&document, "clear");
   ElementIdSet built;
   for (const auto& [id, element] : document.elements())
-    if (isOneOf<StairsElement, MultistoryStairs, Stairs_Legacy, BaseRailing, HostObj, SiteSurface>(*element))
+    if (isOneOf<StairsElement, MultistoryStairs, Stairs_Legacy, BaseRailing, HostObj, SiteSurface, Alignment>(
+            *element) ||
+        (as<FamilyInstance>(element.get()) && !element->getOwnerElemId().isValid()))
       built.insert(id);
   document.deleteElementsAndChildren(built);
   require(transaction.commit() == TransactionStatus::Committed, "deleting everything is refused");

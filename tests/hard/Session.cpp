@@ -10,6 +10,7 @@
 #include "Velkin/DBView.h"
 #include "Velkin/Path3d.h"
 #include "fixtures/House.h"
+#include "fixtures/OlderDocument.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/rail/RailPathEditModeMgr.h"
 
@@ -44,11 +45,16 @@ std::string reportedErrors(const ADocument& document) {
 }  // namespace
 
 Session::Session(unsigned seed, Settings settings)
-    : m_seed(seed),
-      m_hasCurves(seed % 7 == 0),
-      m_settings(std::move(settings)),
-      m_document(std::make_unique<ADocument>(seed % 2 ? DisplayUnitSystem::Metric : DisplayUnitSystem::Imperial)) {
+    : m_seed(seed), m_hasCurves(seed % 7 == 0), m_settings(std::move(settings)) {
   if (m_hasCurves) m_settings.numSteps /= 4;
+  if (seed % 3) {
+    m_document = std::make_unique<ADocument>(seed % 2 ? DisplayUnitSystem::Metric : DisplayUnitSystem::Imperial);
+  } else {
+    static const std::vector<std::string> older = namesOfOlderDocuments();
+    const std::string& name = older[seed / 3 % older.size()];
+    m_history = "from " + name + "\n";
+    m_document = ADocument::fromBytes(OlderDocument(name).load({.beforeUpgrades = repairOldest})->toBytes());
+  }
 }
 
 User Session::userAt(ADocument& document, int number) const {

@@ -5,9 +5,10 @@
 #include "hard/Edits.h"
 #include "hard/Invariants.h"
 
-// The work of one user on one document, in steps. A step is a transaction of one or several edits, or some of them in
-// an edit mode; afterwards he may undo it, draw a view, or save and load. Each step and each edit has a number and dice
-// of its own, so that the others stay much the same when some are skipped.
+// The work of one user on one document, in steps. Every third seed begins with what an older release stored. A step is
+// a transaction of one or several edits, or some of them in an edit mode; afterwards he may undo it, draw a view, or
+// save and load. Each step and each edit has a number and dice of its own, so that the others stay much the same when
+// some are skipped.
 class Session {
  public:
   struct Settings {

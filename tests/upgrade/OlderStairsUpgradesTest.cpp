@@ -272,16 +272,7 @@ TEST(OlderStairsRepairs, RailingsChangeSidesWithTheSketch) {
 
 TEST(OlderStairsRepairs, TheOldestComeThroughAllRepairsAndUpgrades) {
   for (const char* file : {"sketched/before-everything", "ramps/before-everything"}) {
-    OlderDocument older(file);
-    const auto loaded = older.load({.beforeUpgrades = [&](ADocument& document) {
-      crs::Map<ElementId, StairsRailingAttr*> railingTypes;
-      repairs().convertLegacyStairsGLinesToCurveElems(&document);
-      repairs().upgradeOldStairCurves(&document, older.id("Stairs"));
-      repairs().moveStairsTypeParamsToInstances(&document);
-      repairs().moveRampTypeParamsToInstances(&document);
-      repairs().convertStairsRailingParamsToRailings(&document, older.id("Stairs"), railingTypes);
-      repairs().upgradeLegacyStairsToSymbols(&document, false);
-    }});
+    const auto loaded = OlderDocument(file).load({.beforeUpgrades = repairOldest});
     EXPECT_FALSE(sketchedStairsOf(*loaded).getStairsSym_Legacy()->getGeometry()->geomIsEmpty()) << file;
     ASSERT_EQ(loaded->all<BaseRailing>().count(), 2) << file;
     EXPECT_EQ(loaded->all<BaseRailing>()[0]->getRegisteredLocation(), 1) << file;
