@@ -35,6 +35,15 @@ std::string compareBuilt(const std::string& what, const Portrait& wanted, const 
   }
 }
 
+std::string compareBuilt(const std::string& what, const Design& wanted, const Design& design, double moved,
+                         const Portrait::TieOfFeet& isTie) {
+  try {
+    return compareBuilt(what, Portrait(*build(wanted), wanted.place.trf()), design, moved, isTie);
+  } catch (const RefusedDesign& refusal) {
+    return tell(what, refusal.what());
+  }
+}
+
 std::string compareMoved(const char* what, const Portrait& wanted, const Design& design, const ADocument& document,
                          const Trf& motion, double changed = 0) {
   const std::unique_ptr<ADocument> moved = ADocument::fromBytes(document.toBytes());
@@ -125,14 +134,13 @@ std::string findTracesOfRounding(const Design& design, const ADocument& document
       if (!steps) steps.emplace(document, design.place.trf());
       return steps->meetUnder(here, there, moved);
     };
-    const auto findDifferences = [&] {
-      return compareBuilt("rounded to " + std::to_string(micrometres) + " micrometres", wanted, rounded, moved, isTie);
-    };
-    std::string differences = findDifferences();
-    // A bend or a baluster that just fits into a railing fits into some drawings of it.
+    const std::string what = "rounded to " + std::to_string(micrometres) + " micrometres";
+    std::string differences = compareBuilt(what, wanted, rounded, moved, isTie);
+    // A bend or a baluster that just fits into a railing fits into some drawings of it, be it the one or the other.
+    Design redrawn = design;
     for (int i = 0; i < 3 && !differences.empty() && areOfRailings(differences); ++i) {
-      rounded.place.turn += 0.4;
-      differences = findDifferences();
+      for (Design* drawing : {&redrawn, &rounded}) drawing->place.turn += 0.4;
+      differences = compareBuilt(what, redrawn, rounded, moved, isTie);
     }
     faults += differences;
   }
