@@ -74,9 +74,16 @@ int findDrawnSense(const GLine& a, const GLine& b) {
   return findDrawnSense(a.getDirVec(), b.getDirVec(), longerLengthOf(a, b));
 }
 
+int findDrawnSenseAtJoint(const XYZ& arriving, double lengthBefore, const XYZ& leaving, double lengthAfter) {
+  constexpr double slightestBend = pi / 180;
+  // A joint lies so far off the line without it as an end of this length does off its own direction.
+  const double length = 1 / (1 / lengthBefore + 1 / lengthAfter);
+  return findDrawnSense(arriving, leaving, length, slightestBend);
+}
+
 int findDrawnSenseAtJoint(const GCurve& before, const GCurve& after) {
-  return findDrawnSense(inPlan(before.unitTangent(1, true)), inPlan(after.unitTangent(0, true)),
-                        longerLengthOf(before, after));
+  return findDrawnSenseAtJoint(inPlan(before.unitTangent(1, true)), before.approxLength(),
+                               inPlan(after.unitTangent(0, true)), after.approxLength());
 }
 
 bool areEquallySteep(double slopeA, double slopeB, double length) {

@@ -17,7 +17,11 @@ inline constexpr double greatestDrawnAngle = 0.1 * pi / 180;
 int findDrawnSense(const XYZ& a, const XYZ& b, double length, double greatestAngle = greatestDrawnAngle);
 // Of two lines, in space.
 int findDrawnSense(const GLine& a, const GLine& b);
-// In plan, where one curve ends and the next one starts: 1 goes straight on, -1 turns back, 0 turns, or one is upright.
+// Where one curve ends and the next one starts: 1 goes straight on, -1 turns back, 0 turns. A line that was drawn in
+// pieces goes straight on when their joint lies on it as exactly as it can be drawn; a bend of a degree is meant,
+// however short the pieces are.
+int findDrawnSenseAtJoint(const XYZ& arriving, double lengthBefore, const XYZ& leaving, double lengthAfter);
+// In plan; 0 also when one is upright.
 int findDrawnSenseAtJoint(const GCurve& before, const GCurve& after);
 
 // Rises per foot. Where the plans of two lines are drawn, their slopes are equal but for a hair; the longer one has

@@ -42,6 +42,18 @@ TEST(DrawnCurves, GoStraightOnInPlanWhateverTheirSlopes) {
   EXPECT_EQ(findDrawnSenseAtJoint(rising, upright), 0);
 }
 
+// A line in pieces, with ends in whole millimetres, or the chords of a curve.
+TEST(DrawnCurves, GoStraightOnInShortPieces) {
+  const struct {
+    double length, aside;
+    int sense;
+  } cases[] = {{1.6, 0.0033, 1}, {0.6, 0.0033, 1}, {0.3, 0.0033, 0}, {1.6, 0.014, 0}};
+  for (const auto& [length, aside, sense] : cases)
+    EXPECT_EQ(findDrawnSenseAtJoint(GLine({}, {length, aside, 0}), GLine({length, aside, 0}, {2 * length, 0, 0})),
+              sense)
+        << length;
+}
+
 TEST(DrawnCurves, MeetOnlyInTrueCorners) {
   const GLine flight({0, 0, 0}, {9, 0, 0});
   const auto cornerOf = [&](const GCurve& other) {

@@ -3,6 +3,7 @@
 #include "Lumora/GCurve.h"
 #include "Tarvek/Vectors.h"
 #include "curves/ArcLength.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/host/RailingHostHelper.h"
@@ -36,7 +37,8 @@ template <class Condition>
 bool cornerMeets(typename Condition::Enum condition, double angle, const GCurve& before, const GCurve& after) {
   if (condition == Condition::Never || condition == Condition::EachSegmentEnd) return condition != Condition::Never;
   constexpr double tenthOfADegree = pi / 1800;
-  return vecAngle(before.firstDerivative(1, true), after.firstDerivative(0, true)) >= angle + tenthOfADegree;
+  return findDrawnSenseAtJoint(before, after) <= 0 &&
+         vecAngle(before.firstDerivative(1, true), after.firstDerivative(0, true)) >= angle + tenthOfADegree;
 }
 }  // namespace
 

@@ -4,13 +4,13 @@ namespace {
 
 XYZ inPlan(const XYZ& vector) { return atHeight(vector, 0); }
 
-RailJoint::Turn findTurn(const RailJoint& joint) {
+RailJoint::Turn findTurn(const RailJoint& joint, const std::array<double, 2>& lengths) {
   const auto& [arriving, leaving] = joint.ends;
-  // Of a short curve the direction is the less exact.
-  if (const int sense = findDrawnSense(arriving.tangent, leaving.tangent, joint.shorterLength))
+  if (const int sense = findDrawnSenseAtJoint(arriving.tangent, lengths[0], leaving.tangent, lengths[1]))
     return sense > 0 ? RailJoint::None : RailJoint::Back;
   if (joint.hasUprightEnd()) return RailJoint::InHeight;
-  if (const int sense = findDrawnSense(inPlan(arriving.tangent), inPlan(leaving.tangent), joint.shorterLength))
+  if (const int sense =
+          findDrawnSenseAtJoint(inPlan(arriving.tangent), lengths[0], inPlan(leaving.tangent), lengths[1]))
     return sense > 0 ? RailJoint::InHeight : RailJoint::Back;
   return arriving.isLevel && leaving.isLevel ? RailJoint::InPlan : RailJoint::OnSlope;
 }
@@ -18,15 +18,15 @@ RailJoint::Turn findTurn(const RailJoint& joint) {
 }  // namespace
 
 RailJoint::RailJoint(const GCurve& before, const GCurve& after)
-    : ends{{{before.getEnd(1), before.unitTangent(1, true)}, {after.getEnd(0), after.unitTangent(0, true)}}},
-      shorterLength(std::min(before.approxLength(), after.approxLength())) {
+    : ends{{{before.getEnd(1), before.unitTangent(1, true)}, {after.getEnd(0), after.unitTangent(0, true)}}} {
+  const std::array lengths{before.approxLength(), after.approxLength()};
+  shorterLength = std::ranges::min(lengths);
   for (const std::size_t i : {0, 1}) {
     End& end = ends[i];
-    const double length = (i ? after : before).approxLength();
-    end.isUpright = findDrawnSense(end.tangent, zAxis, length) != 0;
-    end.isLevel = !end.isUpright && findDrawnSense(end.tangent, inPlan(end.tangent), length) != 0;
+    end.isUpright = findDrawnSense(end.tangent, zAxis, lengths[i]) != 0;
+    end.isLevel = !end.isUpright && findDrawnSense(end.tangent, inPlan(end.tangent), lengths[i]) != 0;
   }
-  turn = findTurn(*this);
+  turn = findTurn(*this, lengths);
 }
 
 bool RailJoint::isSquareOnSlope() const {

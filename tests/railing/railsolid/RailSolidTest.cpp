@@ -84,6 +84,20 @@ TEST_F(RailSolidTest, CornersAreMitredOrRoundedAsTheTypeAndTheOverridesSay) {
   }
 }
 
+// They are half a metre long, with ends in whole millimetres.
+TEST_F(RailSolidTest, ShortPiecesInLineHaveNoCornersToRound) {
+  constexpr double millimetre = 1 / 304.8;
+  useTopRail(document, RailSection::Square, {.filletRadius = 1, .defaultJoinType = rounded});
+  const ContinuousRail& rail = topRailOf(add(polyline({{},
+                                                       XYZ(400, 301, 0) * millimetre,
+                                                       XYZ(800, 600, 0) * millimetre,
+                                                       XYZ(1201, 900, 0) * millimetre,
+                                                       XYZ(1600, 1200, 0) * millimetre})));
+  EXPECT_EQ(freeEndsOf(rail).size(), 2u);
+  for (const Owner<GCurve>& curve : symbolOf(rail).getGRepLoops()[0]->m_loop->getCurveArray())
+    EXPECT_EQ(curve->curveType(), CurveType::Line);
+}
+
 TEST_F(RailSolidTest, EachPieceOfASplitKeepsTheFilletsOfItsCorners) {
   useTopRail(document, RailSection::Square);
   BaseRailing& railing = add(polyline({{0, 0, 0}, {9, 0, 0}, {9, 6, 0}, {0, 6, 0}}));

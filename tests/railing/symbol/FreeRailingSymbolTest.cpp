@@ -216,16 +216,20 @@ TEST_P(FreeRailingSymbolTest, ACopiedTypeFillsWithItsOwnPattern) {
 }
 
 TEST_P(FreeRailingSymbolTest, ARingHasOnlyCornerPostsAndFollowsTheRulesForCorners) {
-  const BaseRailing& railing = addAlong(closedPolyline({{0, 0, 0}, {2.25, 0, 0}, {4.5, 0, 0}, {4.5, 2, 0}, {0, 2, 0}}));
+  constexpr double millimetre = 0.0033;  // by which the joint of a side lies off it
+  const BaseRailing& railing =
+      addAlong(closedPolyline({{0, 0, 0}, {2.25, millimetre, 0}, {4.5, 0, 0}, {4.5, 2, 0}, {0, 2, 0}}));
   EXPECT_EQ(balustersOf(railing, bars.post).size(), 5u);
   EXPECT_NEAR(railVolumeOf(railing), bars.railArea * 13, 1e-6);
 
   attr().getPostPattern()->setCornerPostCondition(BreakCornerCondition::AnglesGreaterThan);
-  attr().getPostPattern()->setCornerPostAngle(pi / 4);
   attr().getBalusterPattern()->setBreakPattern(BreakPatternCondition::Never);
-  regenerate();
-  EXPECT_EQ(balustersOf(railing, bars.post).size(), 4u);
-  EXPECT_EQ(balustersOf(railing, bars.bar).size(), 26u - 4);
+  for (const double angle : {0., pi / 4}) {
+    attr().getPostPattern()->setCornerPostAngle(angle);
+    regenerate();
+    EXPECT_EQ(balustersOf(railing, bars.post).size(), 4u);
+    EXPECT_EQ(balustersOf(railing, bars.bar).size(), 26u - 4);
+  }
 
   attr().getPostPattern()->setCornerPostCondition(BreakCornerCondition::Never);
   regenerate();
