@@ -52,10 +52,10 @@ void editOlderSketch(User& user) {
   const ElementId line(user.noted(user.oneOf(stairs.getSketch()->getAllElements()).asInteger64()));
   user.command([&] {
     stairs.getSketch()->startEditing();
-    if (user.noted(user.oneIn(3)))
-      user.document.deleteElementAndChildren(line);
-    else
-      refuseOn(transformElements(user.document, {line}, {.origin = user.shift().origin / 4}));
+    const int kind = user.noted(user.pick(4));
+    if (kind == 0) user.document.deleteElementAndChildren(line);
+    if (kind == 1) stairs.setStringerCurveOverride(line, user.pick(3), user.step());
+    if (kind > 1) refuseOn(transformElements(user.document, {line}, {.origin = user.shift().origin / 4}));
     return StairsSketcher(stairs).finish();
   });
 }
@@ -70,6 +70,8 @@ Edits olderStairsEdits() {
       {"older sketch", 4, Outside, editOlderSketch},
       {"older parameter", 6, Outside, toSome<Stairs_Legacy, enterParameter>},
       {"older type parameter", 10, Outside, toSome<Stairs_Legacy, enterTypeParameter>},
+      {"older type", 2, Outside, toSome<Stairs_Legacy, changeType>},
+      {"flip older stairs", 2, Outside, [](User& user) { user.some<Stairs_Legacy>().flipStairsOrientation(); }},
       {"move older stairs", 3, Outside, toSome<Stairs_Legacy, moveElement>},
       {"paste older stairs", 2, Outside, pasteSome<Stairs_Legacy, 2>},
       {"delete older stairs", 1, Outside, toSome<Stairs_Legacy, deleteElement>},

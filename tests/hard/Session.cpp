@@ -112,8 +112,9 @@ void Session::runStep(int number) {
 void Session::work(ADocument& document, int number) {
   User user = userAt(document, number);
   const int numStairs = document.all<StairsElement>().count();
+  const bool isEmpty = number == 100 && document.all<Sketch>().empty();
   try {
-    if (user.oneIn(number == 100 ? 1 : numStairs ? 30 : 5) && numStairs < 2) return workInStairs(user, number, true);
+    if (user.oneIn(isEmpty ? 1 : numStairs ? 30 : 5) && numStairs < 2) return workInStairs(user, number, true);
     if (user.oneIn(3)) return workInStairs(user, number, false);
     if (user.oneIn(10)) return workInRailPath(user, number);
   } catch (const NothingToEdit&) {
