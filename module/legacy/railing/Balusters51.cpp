@@ -50,6 +50,7 @@ class BalusterPlacer51 {
     XYZ least, greatest;
     m_spacing = m_railing.getBalusterSpacing();
     if (!family || !family->getBBox(least, greatest) || m_spacing < almostZero) return ErrCode::ok;
+    m_familyId = family->getPrimarySymbolId();  // which is the type of the instances, if the railing names a variant
     m_width = greatest.y - least.y;
     m_railDepth = getDepthOfRailOver({least.x + m_type.getBalusterOffset(), greatest.x + m_type.getBalusterOffset()});
 
@@ -149,7 +150,7 @@ class BalusterPlacer51 {
   }
 
   void addInstance(const XYZ& foot, const XYZ& ahead, const BalusterShape& shape) {
-    const ElementId variant = m_symbol.getNewBalusterSymId(m_type.getBalusterFamilySymbolId(), shape, m_variants);
+    const ElementId variant = m_symbol.getNewBalusterSymId(m_familyId, shape, m_variants);
     if (!variant.isValid()) return;
     auto instance = makeOwner<GInstance>(
         InstanceInfo{m_symbol.getDocument(), {vecCross(zAxis, ahead), -ahead, zAxis, foot}, variant});
@@ -161,6 +162,7 @@ class BalusterPlacer51 {
   const OldestRailing& m_railing;
   const BaseRailingAttr& m_type;
   GGroup& m_graphics;
+  ElementId m_familyId;
   double m_width = 0, m_spacing = 0, m_railDepth = 0;
   bool m_looksForTreads = false;
   int m_firstPair = 0, m_nextTag = std::numeric_limits<int>::max() - 1;

@@ -105,7 +105,8 @@ TEST_F(OldestRailings, The3XGeneratorMakesSolidBars) {
 
 TEST_F(OldestRailings, The51GeneratorSweepsRailsAndPlacesFamilies) {
   BaseRailing& railing = add(polyline({{0, 0, 10}, {10, 0, 10}, {10, 4, 10}}));
-  makeOld(railing, addOldType(document, 3), 3);
+  const ElementId old = addOldType(document, 3);
+  makeOld(railing, old, 3);
   regenerate();
   EXPECT_NEAR(railVolumeOf(railing), 14 * 0.03, 1e-6);
   const std::vector<Baluster> balusters = instancesOf(railing);
@@ -116,6 +117,13 @@ TEST_F(OldestRailings, The51GeneratorSweepsRailsAndPlacesFamilies) {
   railing.getBaseRailingSym()->flipOrientation();
   regenerate();
   EXPECT_EQ(document.all<FamilyInstance>().count(), variants);
+  document.get<BaseRailingAttr>(old)->setBalusterFamilySymbolId(
+      document.all<FamilyInstance>()[0]->getComputedSymbolId());
+  regenerate();
+  const Arr<ElementId> used = railing.getBaseRailingSym()->getUsedBalusterInstIds();
+  railing.getBaseRailingSym()->markAtomTouched(AtomKind::redoGeometry);
+  regenerate();
+  EXPECT_EQ(railing.getBaseRailingSym()->getUsedBalusterInstIds(), used);
   ASSERT_EQ(transaction.commit(), TransactionStatus::Committed);
   EXPECT_NEAR(Drawing(addPlan(document, level)).lengthOf({RailingCategory::rails.below}), 28.4, 1e-6);
 
