@@ -145,6 +145,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1902000133, "converted run", "whole"},    // a short piece of a carriage mitres at one end only
       {1902000221, "U winder", "whole"},         // the mitre of two slopes leads back under the tread below
       {1720010118, "angled winder", "whole"},    // the two corners of a winder lie nearly at one height
+      {1910000005, "mixed flights", "whole"},    // a spiral passes over the landing at which it begins
       {1220100319, "winders at post", "plan"},   // a rail climbs about a post, far above the steps
       {1951001467, "stacked flights", "plan"},   // up one side of a well and down the other is as long as the way back
       {1951001961, "closed U", "plan"},          // the path of a railing lies a little nearer to the flight beside it

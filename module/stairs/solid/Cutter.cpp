@@ -331,7 +331,7 @@ class CutterBuilder {
       warn("A landing is not cut off below the run above it.");
   }
 
-  // A slab under the whole record.
+  // A slab under the whole record, up into the first steps above it. Other turns of a spiral may pass close over them.
   Owner<Geometry> makeFlatPiece(const PlacedRecord& record) {
     const StairsRunAndLanding& component = record.component;
     const auto* landing = as<StairsLanding>(&component);
@@ -356,7 +356,7 @@ class CutterBuilder {
     }
 
     Owner<CurveLoop> outline;
-    const double height = record.info().m_origin.z - bottom + 3 * riserHeightOf(component);
+    const double height = record.info().m_origin.z - bottom + 1.5 * riserHeightOf(component);
     if (landing) {
       const StairsGapTagHelper gapTags(m_build.generator);
       const int curveType =
