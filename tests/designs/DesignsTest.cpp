@@ -150,6 +150,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1951001467, "stacked flights", "plan"},   // up one side of a well and down the other is as long as the way back
       {1951001961, "closed U", "plan"},          // the path of a railing lies a little nearer to the flight beside it
       {1730096021, "spiral", "plan"},            // a jag of the mark reaches over the last riser, on another turn
+      {1951001391, "converted run", "plan"},     // the mark leaves a stringer through its end
       {1730301018, "mixed flights", "marks"},    // a jag of the mark touches the corner about which the run turns
       {1735002204, "drawn railing", "marks"},    // a rail lies midway between two flights
       {1911000833, "mixed flights", "drawn"},    // the kernel finds nothing where a carriage lies in its steps

@@ -125,10 +125,30 @@ std::optional<CutLinePair> RunAtMark::cutSupportLoops(const CurveLoopPair& edge)
   return m_mark.cutAtBothLines([&](CutLine::Enum line) { return divideEdge(edge, line); });
 }
 
-// The top of a helical support is one wound face, which a cut in plan would divide on every turn.
-std::optional<CutPieces<Face>> RunAtMark::splitWoundTop(const SupportGeomInfo& support, const Face& face) const {
-  const std::optional<CutLinePair> left = cutSupportLoops(support.getLeftSideCurves());
-  const std::optional<CutLinePair> right = cutSupportLoops(support.getRightSideCurves());
+static bool isDivided(const CutLinePair& parts) { return parts.before && parts.after; }
+
+// With the ends of the top between them.
+static CurveLoopPair carryToOtherEdge(const CurveLoopPair& edge, const CurveLoopPair& other) {
+  CurveLoopPair carried(edge);
+  const auto carry = [](CurveLoop& loop, const CurveLoop& to) {
+    loop.prepend(makeOwner<GLine>(to.first()->getEnd(0), loop.first()->getEnd(0)));
+    loop.append(makeOwner<GLine>(loop.last()->getEnd(1), to.last()->getEnd(1)));
+  };
+  carry(*carried.first, *other.first);
+  carry(*carried.second, *other.second);
+  return carried;
+}
+
+// The top of a helical support is one wound face, which a cut in plan would divide on every turn. Where the line meets
+// one edge only, it leaves the face through an end.
+std::optional<CutPieces<Face>> RunAtMark::splitWoundTop(const SupportGeomInfo& support, const Face& face,
+                                                        CutLine::Enum line) const {
+  const CurveLoopPair &leftEdge = support.getLeftSideCurves(), &rightEdge = support.getRightSideCurves();
+  std::optional<CutLinePair> left = divideEdge(leftEdge, line), right = divideEdge(rightEdge, line);
+  if (left && right && isDivided(*left) && !isDivided(*right))
+    right = divideEdge(carryToOtherEdge(rightEdge, leftEdge), line);
+  else if (left && right && isDivided(*right) && !isDivided(*left))
+    left = divideEdge(carryToOtherEdge(leftEdge, rightEdge), line);
   if (!left || !right) return {};
   const auto addBetween = [&](const CurveLoopPair* a, const CurveLoopPair* b, OwnerArr<Face>& parts) {
     if (!a || !b || !a->isValid() || !b->isValid()) return;
@@ -145,9 +165,10 @@ std::optional<CutPieces<Face>> RunAtMark::splitWoundTop(const SupportGeomInfo& s
 
 std::optional<CutPieces<Face>> RunAtMark::splitGeometryByCutLines(const SupportGeomInfo& support,
                                                                   const Face& face) const {
-  if (!face.isPlanar() && std::ranges::count(support.getUpwardFaces(), false, &Face::isPlanar) == 1)
-    return splitWoundTop(support, face);
-  return m_mark.cutAtBothLines([&](CutLine::Enum line) { return divide(face, *m_straight[line], line); });
+  const bool isWound = !face.isPlanar() && std::ranges::count(support.getUpwardFaces(), false, &Face::isPlanar) == 1;
+  return m_mark.cutAtBothLines([&](CutLine::Enum line) {
+    return isWound ? splitWoundTop(support, face, line) : divide(face, *m_straight[line], line);
+  });
 }
 
 // Where it turns off along the landing, it belongs to that alone.

@@ -36,7 +36,8 @@ class CutMarkRunBoundaryIntersectionInfo {
   template <class T>
   std::optional<CutPieces<T>> divide(const T& whole, const CurveLoop& cutLine, CutLine::Enum line) const;
   std::optional<CutLinePair> divideEdge(const CurveLoopPair& edge, CutLine::Enum line) const;
-  std::optional<CutPieces<Face>> splitWoundTop(const SupportGeomInfo& support, const Face& face) const;
+  std::optional<CutPieces<Face>> splitWoundTop(const SupportGeomInfo& support, const Face& face,
+                                               CutLine::Enum line) const;
   bool leadsAlongRunAtCut(const SupportGeomInfo& ofLanding) const;
 
   const RunGeomInfo& m_run;
