@@ -106,6 +106,21 @@ TEST(SharedSides, ACornerOfAnArcStaysOnItsCircle) {
   for (const XYZ& end : step.last()->getEnds()) EXPECT_NEAR(vecLength2d(end), 5, 1e-12);
 }
 
+// A riser a little askew begins along the side of the flight below. Its other end has nothing to do with that,
+// whichever way the outline runs.
+TEST(SharedSides, AFarCornerStaysWhereItIs) {
+  const XYZ corner(4, 0.0035, 0);
+  SharedSides sides;
+  sides.add(GLine({-1, 0, 0}, {0.13, 0, 0}));
+  for (const bool isFlipped : {false, true}) {
+    CurveLoop step = closedPolyline({{0, 0, 0}, corner, {4, 1, 0}, {0, 1, 0}});
+    if (isFlipped) step.flip();
+    sides.giveTo(step);
+    const auto startsThere = [&](const Owner<GCurve>& side) { return vecDist(side->getEnd(0), corner) < 1e-12; };
+    EXPECT_TRUE(std::ranges::any_of(step.getCurveArray(), startsThere)) << show(step);
+  }
+}
+
 // Two pieces of a cutter that know nothing of each other but the plan they share.
 TEST(SharedSides, WhatComesLaterFollowsAllBeforeIt) {
   CurveLoop flight = closedPolyline({{-7, 0, 0}, {2, 0.0001, 0}, {2, 3, 0}, {-7, 3, 0}}),
