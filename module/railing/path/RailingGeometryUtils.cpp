@@ -30,21 +30,27 @@ void RailingGeometryUtils::collectLoopIntersectionParams(CurveParams& params, co
 }
 
 namespace {
+// One that leads rather along the plane than through it, as a rail past a short piece, would meet it far away. A corner
+// of 45 degrees is no hair beside the limit.
+bool leadsThrough(const Plane& plane, const GCurve& curve, double param) {
+  const XYZ along = asUnitOrZero(atHeight(curve.unitTangent(param), 0));
+  return std::abs(vecDot(along, plane.getNorm())) > 0.6;
+}
+
 std::vector<double> findPlaneCutParams(const Plane& plane, const GCurve& curve, bool withinBounds) {
   std::vector<double> params;
   if (withinBounds)
-    for (const SurfaceHit& hit : intersectSurfWithCurve(plane, curve)) params.push_back(hit.param);
+    for (const SurfaceHit& hit : intersectSurfWithCurve(plane, curve))
+      if (leadsThrough(plane, curve, hit.param)) params.push_back(hit.param);
   for (const int end : {0, 1}) {
-    // One that leads rather along the plane than through it, as a rail past a short piece, would meet it far away.
-    const XYZ along = asUnitOrZero(atHeight(curve.unitTangent(end, true), 0));
-    const bool leadsThrough = std::abs(vecDot(along, plane.getNorm())) >= std::sqrt(0.5);
+    const double param = curve.getEndParam(end);
     if (withinBounds) {
       const double distance = std::abs(vecDot(curve.getEnd(end) - plane.getOrigin(), plane.getNorm()));
-      if (params.empty() && leadsThrough && distance < drawingTolerance) params.push_back(curve.getEndParam(end));
-    } else if (!leadsThrough) {
-      params.push_back(curve.getEndParam(end));
-    } else if (const std::optional<double> param = intersectSurfWithCurveNearEnd(plane, curve, end)) {
-      params.push_back(*param);
+      if (params.empty() && leadsThrough(plane, curve, param) && distance < drawingTolerance) params.push_back(param);
+    } else if (!leadsThrough(plane, curve, param)) {
+      params.push_back(param);
+    } else if (const std::optional<double> cut = intersectSurfWithCurveNearEnd(plane, curve, end)) {
+      params.push_back(*cut);
     }
   }
   return params;

@@ -130,7 +130,7 @@ bool RailingSweepSegment::getCutPointEvaluatedParams(const Plane* balusterPlane,
   for (const Owner<Piece>& piece : m_segmentProjectionData) curves.push_back(piece->getProjected3dCurve());
   using RailingGeometryUtils::intersectPlaneWithCurveLoop;
   std::optional<PathCut> cut = intersectPlaneWithCurveLoop(*balusterPlane, curves, point, true);
-  if (!cut) cut = intersectPlaneWithCurveLoop(*balusterPlane, {curves.front(), curves.back()}, point, false);
+  if (!cut) cut = intersectPlaneWithCurveLoop(*balusterPlane, curves, point, false);
   if (!cut) return false;
   point = cut->point;
   direction = cut->direction;

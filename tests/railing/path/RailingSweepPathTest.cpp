@@ -143,7 +143,9 @@ TEST(RailingSweepSegment, BalustersBesideItsRailAreNoHigherThanThat) {
   const GLine flat({4, 0, 0}, {4, 0.1, 0});
   for (const double aslant : {0., 1e-3, -1e-3}) {
     RailingSweepSegment segment(&flat);
-    for (const GLine& rail : {GLine({0, 0, 4}, {4, 4 * aslant, 6}), GLine({4, 0.1, 6}, {8, 0.1 + 4 * aslant, 6})})
+    const XYZ far(8, 0.1 + 4 * aslant, 6);
+    for (const GLine& rail : {GLine({-4, 0, 1}, {0, 0, 4}), GLine({0, 0, 4}, {4, 4 * aslant, 6}),
+                              GLine({4, 0.1, 6}, far), GLine(far, far + zAxis)})
       segment.acquireOneSegmentProjectionData(makeOwner<RailingSweepSegment::Piece>(rail.copy()));
     XYZ point(4, 0.05, 0), direction;
     const Plane across(point, {0, 1, 0});
