@@ -155,6 +155,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1735002204, "drawn railing", "marks"},    // a rail lies midway between two flights
       {1911000833, "mixed flights", "drawn"},    // the kernel finds nothing where a carriage lies in its steps
       {1931001308, "mixed flights", "drawn"},    // a carriage crosses the next one on both sides of the joint
+      {1911000497, "older walk", "drawn"},       // the sides of a landing do not quite meet between two flights
   };
   for (const auto& [seed, shape, law] : designs) {
     Range range;

@@ -51,9 +51,9 @@ Err OldStairsElevationData::computeTreadOutlines(std::vector<TreadOutline>& trea
                                                           risers[i], risers[i + 1]))
       return dumpAndFail(AString::format("Error add riser contour loop, counter = %d.", i));
     TreadOutline& tread = treads.emplace_back();
-    // Sketch lines that meet to the accuracy of a drawing leave a hair between the sides.
-    if (std::erase_if(loop->getCurveArray(), [](const Owner<GCurve>& curve) { return curve->isTooShort(); }) &&
-        loop->trimCurvesToNbrs({true}, nullptr, true))
+    // Sketch lines that meet to the accuracy of a drawing leave a hair between the sides, or a gap of one.
+    std::erase_if(loop->getCurveArray(), [](const Owner<GCurve>& curve) { return curve->isTooShort(); });
+    if (loop->trimCurvesToNbrs({true}, nullptr, true))
       return dumpAndFail(AString::format("Error close riser contour loop, counter = %d.", i));
     loop->updateOpenStatus();
     if (!loop->isValid()) {
