@@ -14,6 +14,26 @@ using Neighbours = std::array<const Record*, 2>;  // before and after; null at t
 
 double outwards(int end) { return end == 0 ? -1 : 1; }
 
+// Those of a side. A riser that ends at a corner, but for a hair, belongs to both legs.
+Err findRecords(const StairsRun& run, int side, Arr<Record>& records) {
+  if (const Err err = generateBoundaryCurveRiserInfos(run, side, records)) return err;
+  const auto riserAtCorner = [&](int i, int end) -> const BoundaryRiserPoint* {
+    const Record& record = records[i];
+    if (record.risers.empty()) return nullptr;
+    const BoundaryRiserPoint& riser = end == 0 ? record.risers.front() : record.risers.back();
+    return vecLength2d(riser.point - record.boundaryCurve->getEnd(end)) < drawingTolerance ? &riser : nullptr;
+  };
+  for (int i = 1; i < records.count(); ++i) {
+    const BoundaryRiserPoint *before = riserAtCorner(i - 1, 1), *after = riserAtCorner(i, 0);
+    if (!before == !after) continue;
+    BoundaryRiserPoint shared = before ? *before : *after;
+    Record& other = records[before ? i : i - 1];
+    shared.param = other.boundaryCurve->getEndParam(before ? 0 : 1);
+    other.risers.insert(before ? other.risers.begin() : other.risers.end(), shared);
+  }
+  return ErrCode::ok;
+}
+
 // The outermost riser of the run, and one that shares its place with the next, say nothing of the slope.
 bool isRedundant(const Record& record, int end) {
   const Arr<BoundaryRiserPoint>& risers = record.risers;
@@ -93,7 +113,7 @@ double shareOfRiseBeyond(const Record& record, const Neighbours& neighbours, int
   const BoundaryRiserPoint* next = nearestRiserOf(neighbours, end);
   const double own = lengthBeyond(record, end == 0 ? record.risers.front() : record.risers.back(), end);
   const double tread = next ? own + lengthBeyond(*neighbours[end], *next, 1 - end) : 0;
-  return tread > almostZero ? own / tread : 0.5;
+  return tread > almostZero ? own / tread : next ? 0 : 0.5;
 }
 
 // A lone riser shares a rise with each neighbour.
@@ -233,7 +253,7 @@ double heightAtEnd(const Record& record, const PitchLine& pitch, int end, double
 // One line a leg from corner to corner; fillets do not count.
 std::optional<Arr<GLine>> getRisingLegs(const StairsRun& run, int side) {
   Arr<Record> records;
-  if (generateBoundaryCurveRiserInfos(run, side, records) != ErrCode::ok) return std::nullopt;
+  if (findRecords(run, side, records) != ErrCode::ok) return std::nullopt;
   const auto recordAt = [&](int i) { return records.isValidIndex(i) ? &records[i] : nullptr; };
   std::vector<int> straight;
   for (int i = 0; i < records.count(); ++i)
@@ -264,7 +284,7 @@ Err StairsWinderRunCell::generateRunSupportPathCurveLoopOneSide(int side, Owner<
   const int outerSide = whichSideIsWinderRunOuterSide();
   if (outerSide < 0 || !getStairsRun()) return warnAnd("Invalid outer side.");
   Arr<Record> records;
-  if (generateBoundaryCurveRiserInfos(*getStairsRun(), side, records) != ErrCode::ok) return warnAnd("No boundary.");
+  if (findRecords(*getStairsRun(), side, records) != ErrCode::ok) return warnAnd("No boundary.");
   loop = makeOwner<CurveLoop>();
 
   OwnerArr<GCurve> path;
