@@ -83,17 +83,26 @@ bool liesBeyond(const SupportCurveEnd& end, const Geometry& piece) {
          });
 }
 
+// Whether the support passes a corner of its own flight, where it lies before the risers of what follows.
+bool passesCorner(const StairsSupport& support) {
+  const JoinedSupport next = support.getNonShortJoinedSupportAtEnd(1);
+  return next && next.support->getHostCompId() == support.getHostCompId() &&
+         StairsSupportUtils::formCorner(support.getPathEnd(1), next.support->getPathEnd(next.end));
+}
+
 // A carriage under the edge of a flight has a side in common with the steps, which in a drawing lie a hair beside each
-// other. So the steps move along their risers: by more than those of the flight below reach beyond theirs.
+// other. So the steps move along their risers: by more than those of the flight below reach beyond theirs, or just
+// beyond the rounding of a corner, where some slant.
 void moveBeyondSide(const StairsSupport& support, Geometry& steps) {
   const auto* run = as<StairsRun>(support.getHostComponent());
   const auto* path = as<GLine>(support.getSupportPathCurve());
   XYZ along;
-  if (!run || !run->isStraightRun() || support.isMiddleSupport() || !path ||
+  if (!run || !(run->isStraightRun() || passesCorner(support)) || support.isMiddleSupport() || !path ||
       !vecUnit(atHeight(path->getEnd(1) - path->getEnd(0), 0), along))
     return;
   const double outwards = support.getSideIdxFromInternalPerspective() == 0 ? -1 : 1;
-  steps.move(vecCross(along, zAxis) * (2 * drawingTolerance * outwards));
+  const double hair = run->isStraightRun() ? drawingTolerance : vertexTolerance;
+  steps.move(vecCross(along, zAxis) * (2 * hair * outwards));
 }
 
 // Where an end is cut, a bit of a step may be left that does not hang on the rest. It has nothing of the underside, or
