@@ -156,6 +156,8 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1911000833, "mixed flights", "drawn"},    // the kernel finds nothing where a carriage lies in its steps
       {1931001308, "mixed flights", "drawn"},    // a carriage crosses the next one on both sides of the joint
       {1911000497, "older walk", "drawn"},       // the sides of a landing do not quite meet between two flights
+      {1960000483, "U winder", "drawn"},         // a riser ends at the inner corner of a winder
+      {2002000134, "winders at post", "drawn"},  // a step lies along the side of a carriage that passes the post
   };
   for (const auto& [seed, shape, law] : designs) {
     Range range;
