@@ -92,9 +92,10 @@ std::optional<XYZ> findCornerBeside(const GCurve& curve, const Sides& sides) {
   if (!as<GLine>(&curve)) return {};
   for (const Owner<GCurve>& side : sides)
     for (const XYZ& corner : side->getEnds()) {
-      const double distance = curve.closestPoint(corner, false).distance;
-      const auto endsThere = [&](const XYZ& end) { return vecDist(end, corner) < vertexTolerance; };
-      if (distance > almostZero && distance < vertexTolerance && std::ranges::none_of(curve.getEnds(), endsThere))
+      const CurveNearest foot = curve.closestPoint(corner, false);
+      const auto endsThere = [&](const XYZ& end) { return vecDist(end, foot.point) < vertexTolerance; };
+      if (foot.distance > almostZero && foot.distance < vertexTolerance &&
+          std::ranges::none_of(curve.getEnds(), endsThere))
         return corner;
     }
   return {};

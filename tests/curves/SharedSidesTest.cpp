@@ -83,6 +83,15 @@ TEST(SharedSides, ALineBendsAtACornerCloseToItsEnd) {
   EXPECT_LT(vecDist(step.first()->getEnd(1), atHeight(corner, 4)), 1e-12) << show(step);
 }
 
+// That would be a spike across the line.
+TEST(SharedSides, NoLineBendsAtACornerAcrossFromItsEnd) {
+  CurveLoop step = closedPolyline({{0, 0, 4}, {5, 0, 4}, {5, 3, 4}, {0, 3, 4}});
+  SharedSides sides;
+  sides.add(GLine({0.0003, 0.00045, 0}, {2, 2, 0}));
+  sides.join(step);
+  EXPECT_EQ(step.numCurves(), 4) << show(step);
+}
+
 // So little of the step goes on beyond the corner that it tells no direction.
 TEST(SharedSides, ACornerBesideASideLiesOnIt) {
   const GLine ofLanding({0, 0, 0}, {-0.5, 0, 0});
