@@ -60,13 +60,18 @@ Arr<Gap> split(BaseRailing& railing, const Design& design) {
   for (const Owner<GCurve>& curve : path->getCurveArray())
     if (curve->approxLength() > 2 * shortestPiece) curves.append(curve.get());
   const GCurve& curve = *curves[design.numRisers % curves.count()];
-  const double margin = shortestPiece / curve.approxLength();
-  double place = std::clamp((design.numRisers % 7 + 1) / 8., margin, 1 - margin);
-  // Seen from above, a flight beside which another one ends just there shows that end.
-  for (const Owner<GCurve>& other : path->getCurveArray())
-    for (const XYZ& end : other->getEnds())
-      if (vecLength2d(end - curve.evaluate(place, true)) < shortestPiece / 2) place += place < 0.5 ? margin : -margin;
-  const XYZ pick = curve.evaluate(place, true);
+  // Next to an end no piece is cut off. Seen from above, the end of another flight may lie there.
+  const auto isNearEnd = [&](const XYZ& place) {
+    return std::ranges::any_of(path->getCurveArray(), [&](const Owner<GCurve>& other) {
+      return std::ranges::any_of(other->getEnds(),
+                                 [&](const XYZ& end) { return vecLength2d(end - place) < shortestPiece; });
+    });
+  };
+  std::vector<XYZ> places;
+  for (int i = 0; i < 7; ++i) places.push_back(curve.evaluate(((design.numRisers + i) % 7 + 1) / 8., true));
+  std::erase_if(places, isNearEnd);
+  if (places.empty()) return {};
+  const XYZ pick = places.front();
   if (splitElement(railing, {atHeight(pick, 1000)}) != ErrCode::ok) throw RefusedDesign("it cannot be split");
   Arr<Gap> gaps{{pick, shortestPiece}};
   // One of the turns that lie above each other there is split.
