@@ -1,4 +1,5 @@
 #pragma once
+#include "curves/DrawnCurves.h"
 #include "sweep/StairsSweepInfo.h"
 
 // The passes that every kind of sweep path makes over its segments. A segment has
@@ -32,17 +33,19 @@ class PathJoints {
     return m_isClosed && numJoints() > 0 ? m_segments.back().get() : nullptr;
   }
 
-  // Removes the segments of which the cuts at their joints would leave nothing. Of two that use up each other the
-  // shorter one goes first: without it the other may remain.
+  // Removes the segments of which the cuts at their joints would leave nothing. The shortest one goes first, whichever
+  // way the path runs: without it the others may remain.
   void removeConsumed() {
-    if (numJoints() == 0) return;
-    const auto lengthOf = [](const Segment* segment) { return segment->getFlatCurve()->approxLength(); };
-    for (std::size_t i = 0; i < m_segments.size();) {
-      const Segment* following = next(i);
-      if (following && i + 1 < m_segments.size() && lengthOf(following) < lengthOf(m_segments[i].get()) &&
-          findTrim(i).degenerate && removeIfConsumed(i + 1))
-        continue;
-      if (!removeIfConsumed(i)) ++i;
+    for (std::optional<std::size_t> shortest; numJoints() > 0; remove(*shortest)) {
+      shortest.reset();
+      double length = HUGE_VAL;
+      for (std::size_t i = 0; i < m_segments.size(); ++i)
+        if (const double own = m_segments[i]->getFlatCurve()->approxLength();
+            own < length - drawingTolerance && isConsumed(i)) {
+          shortest = i;
+          length = own;
+        }
+      if (!shortest) return;
     }
   }
 
@@ -76,18 +79,17 @@ class PathJoints {
          m_info.keepsBothEdges()});
   }
 
-  bool removeIfConsumed(std::size_t i) {
-    const SegmentTrim trim = findTrim(i);
-    if (!trim.degenerate || !mayRemove(i, trim)) return false;
-    if (trim.joins() && m_info.flagSlot54()) handOverEndOfPath(i);
+  void remove(std::size_t i) {
+    if (findTrim(i).joins() && m_info.flagSlot54()) handOverEndOfPath(i);
     (m_info.*m_ask.onRemove)(*m_segments[i]);
     if (m_ask.closeGap && previous(i) && next(i)) (previous(i)->*m_ask.closeGap)(*next(i), m_info.getProfileBnds());
     m_segments.removeAt(i);
-    return true;
   }
 
-  bool mayRemove(std::size_t i, const SegmentTrim& trim) const {
+  bool isConsumed(std::size_t i) const {
     const Segment& segment = *m_segments[i];
+    const SegmentTrim trim = findTrim(i);
+    if (!trim.degenerate) return false;
     if (!trim.joins()) return (m_info.*m_ask.canRemove)(segment, nullptr, false);
     return (!trim.joinsAt(0) || (m_info.*m_ask.canRemove)(*previous(i), &segment, true)) &&
            (!trim.joinsAt(1) || (m_info.*m_ask.canRemove)(segment, next(i), true));

@@ -116,6 +116,7 @@ class JointCutter {
     if (outer > almostZero) setOuterParam(meetOffsetCurves(outer));
     if ((!isSloped || m_settings.keepsBothEdges) && opposite > almostZero)
       m_result.secondOuterParam = meetOffsetCurves(-opposite).value_or(m_result.thisParam);
+    m_result.consumed |= m_settings.keepsBothEdges && !isValidHere(m_result.secondOuterParam);
   }
 
   // In the plane of parameter and height, with both height lines moved up by `offset`, square to themselves.

@@ -306,10 +306,11 @@ CornerJoin RailingSweepInfo::getCornerJoinType(CornerJoinPosition position, cons
   const bool standsAlone = position == CornerJoinPosition::EndOfLoop;
   if (standsAlone && getJoinOption(first, second) != Join::AddVerticalOrHorizontalSegments) return {};
 
-  // Upright, the profile's y runs along the path, and its middle is to stand over the joint. Inside a loop the line
-  // must still meet both neighbours.
+  // Where it climbs, the profile's y runs along the path, and its middle is to stand over the joint. Inside a loop the
+  // line must still meet both neighbours.
   auto line = makeOwner<GLine>(from, to);
-  if (standsAlone || (as<GLine>(&first) && as<GLine>(&second))) {
+  const bool climbs = std::abs(to.z - from.z) > vertexTolerance;
+  if (climbs && (standsAlone || (as<GLine>(&first) && as<GLine>(&second)))) {
     const double shift = (m_bounds.minY + m_bounds.maxY) / (to.z > from.z ? 2 : -2);
     line->move(first.evaluate(1 + shift / first.approxLength(), true) - first.getEnd(1));
   }

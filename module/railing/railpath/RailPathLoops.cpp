@@ -130,7 +130,9 @@ void removeCurvesConsumedByJoins(const ProfileBounds& bounds, OwnerArr<CurveLoop
     const RailJoint inItsPlace(**(at - 1), **(at + 1));
     return inItsPlace.isClosedByMitres(bounds) || (connect && inItsPlace.isClosedByTransition(bounds));
   };
-  for (int index : findCurvesConsumedByJoins(path, bounds))
+  Arr<int> consumed = findCurvesConsumedByJoins(path, bounds);
+  std::ranges::stable_sort(consumed, {}, [&](int index) { return path[index]->approxLength(); });
+  for (int index : consumed)
     if (mayGo(path[index])) std::erase(own, path[index]);
   eraseRailPathCurves(loops, companion, [&](const GCurve& curve) { return !std::ranges::count(own, &curve); });
 }

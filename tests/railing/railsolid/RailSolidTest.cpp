@@ -208,6 +208,21 @@ TEST_F(RailSolidTest, ALevelPieceFillsItsCornerWithASlopedOne) {
     }
 }
 
+TEST_F(RailSolidTest, AZigzagHasTheRailOfItsMirrorImageAndFromEitherEnd) {
+  useTopRail(document, RailSection::Flat);
+  for (std::vector<XYZ> points : std::vector<std::vector<XYZ>>{
+           {{0, 0, 0}, {1.2, 0, 0}, {1.2, -0.2, 0}, {1.4026, 0.0212, 0}},
+           {{0, 0, 0}, {0.5181, 0, 0}, {0.3398, -0.2364, 0}, {1.1826, -0.8722, 0}},
+           {{0, 0, 0}, {0.3912, 0, 0}, {0.3912, 0.595, 0}, {0.0851, 0.595, 0}, {0.6908, 0.9213, 0}}}) {
+    const auto getVolume = [&] { return volumeOf(topRailOf(add(polyline(points)))); };
+    const double volume = getVolume();
+    std::ranges::reverse(points);
+    EXPECT_NEAR(getVolume(), volume, 1e-6);
+    for (XYZ& point : points) point.y = -point.y;
+    EXPECT_NEAR(getVolume(), volume, 1e-6);
+  }
+}
+
 // As a piece leaves it that is shorter than its mitres.
 TEST_F(RailSolidTest, AShortGapAtACornerIsClosed) {
   useTopRail(document, RailSection::Flat);
