@@ -158,6 +158,8 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1911000497, "older walk", "drawn"},       // the sides of a landing do not quite meet between two flights
       {1960000483, "U winder", "drawn"},         // a riser ends at the inner corner of a winder
       {2002000134, "winders at post", "drawn"},  // a step lies along the side of a carriage that passes the post
+      {1960000375, "wide landing", "drawn"},     // a side of a landing's carriage lies askew in that of its step
+      {1911000248, "mixed flights", "drawn"},    // a landing's carriage ends a hair behind the next riser
   };
   for (const auto& [seed, shape, law] : designs) {
     Range range;

@@ -83,26 +83,27 @@ bool liesBeyond(const SupportCurveEnd& end, const Geometry& piece) {
          });
 }
 
-// Whether the support passes a corner of its own flight, where it lies before the risers of what follows.
-bool passesCorner(const StairsSupport& support) {
-  const JoinedSupport next = support.getNonShortJoinedSupportAtEnd(1);
-  return next && next.support->getHostCompId() == support.getHostCompId() &&
-         StairsSupportUtils::formCorner(support.getPathEnd(1), next.support->getPathEnd(next.end));
-}
-
-// A carriage under the edge of a flight has a side in common with the steps, which in a drawing lie a hair beside each
-// other. So the steps move along their risers: by more than those of the flight below reach beyond theirs, or just
-// beyond the rounding of a corner, where some slant.
+// A carriage under the edge of a flight or landing has a side in common with the steps, which in a drawing lie a hair
+// beside each other. So the steps move outwards: by more than those of the flight below reach beyond theirs, or, where
+// risers may lie aslant, by next to nothing.
 void moveBeyondSide(const StairsSupport& support, Geometry& steps) {
   const auto* run = as<StairsRun>(support.getHostComponent());
   const auto* path = as<GLine>(support.getSupportPathCurve());
   XYZ along;
-  if (!run || !(run->isStraightRun() || passesCorner(support)) || support.isMiddleSupport() || !path ||
+  if (support.isMiddleSupport() || support.getHorizontalOffset() > drawingTolerance || !path ||
       !vecUnit(atHeight(path->getEnd(1) - path->getEnd(0), 0), along))
     return;
-  const double outwards = support.getSideIdxFromInternalPerspective() == 0 ? -1 : 1;
-  const double hair = run->isStraightRun() ? drawingTolerance : vertexTolerance;
-  steps.move(vecCross(along, zAxis) * (2 * hair * outwards));
+  const double hair = run && !run->isStraightRun() ? vertexTolerance : drawingTolerance,
+               outwards = support.getSideIdxFromInternalPerspective() == 0 ? -2 : 2;
+  steps.move(vecCross(along, zAxis) * (hair * outwards));
+}
+
+// The carriage of a landing ends where the next flight begins, or a hair behind its first riser. So the steps of that
+// flight begin a little later, over those of the landing, which reach under them.
+XYZ findWayBehindRiser(const StairsSupport& support, int end) {
+  const JoinedSupport joined = support.getNonShortJoinedSupportAtEnd(end);
+  const bool isNextFlight = support.isLandingSupport() && !joined.support->isLandingSupport() && joined.end == 0;
+  return isNextFlight ? joined.support->getPathEnd(0).planDirection() * (drawingTolerance / 2) : XYZ();
 }
 
 // Where an end is cut, a bit of a step may be left that does not hang on the rest. It has nothing of the underside, or
@@ -208,10 +209,13 @@ Owner<Geometry> StairsSupportCutByHostFillerGStep::collectFillers(const StairsSu
   const Geometry* own = support.getHostComponent()->getFillerGeom();
   if (!own) return nullptr;
   Owner<Geometry> fillers = own->copy(this);
-  for (const auto& [host, end] : getHostsBeyond(support))
-    if (host->getFillerGeom() &&
-        booleanSolidsAbsorbSecondOperand(*fillers, *host->getFillerGeom()->copy(this, 0, end), BooleanKind::Union))
+  for (const auto& [host, end] : getHostsBeyond(support)) {
+    if (!host->getFillerGeom()) continue;
+    Owner<Geometry> beyond = host->getFillerGeom()->copy(this, 0, end);
+    beyond->move(findWayBehindRiser(support, end));
+    if (booleanSolidsAbsorbSecondOperand(*fillers, *beyond, BooleanKind::Union))
       warn("Filler geometry boolean operation failed.");
+  }
   return fillers;
 }
 
