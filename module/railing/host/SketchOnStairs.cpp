@@ -153,8 +153,7 @@ bool SketchOnStairs::leadsTo(const Arr<const GCurve*>& curves, const Stretch& fr
 std::vector<SketchOnStairs::Stretch> SketchOnStairs::findAllStretches(const Arr<const GCurve*>& curves) {
   OwnerArr<GCurve> sides;
   for (const Owner<CurveLoop>& path : m_stairs.getStairsRailingPaths())
-    for (const Owner<GCurve>& curve : path->getCurveArray())
-      if (as<GLine>(curve.get())) sides.append(projectCurveOnToPlane(*curve, Plane()));
+    for (const Owner<GCurve>& curve : path->getCurveArray()) sides.append(projectCurveOnToPlane(*curve, Plane()));
   const OwnerArr<GCurve> wholes = prolongAlongSides(curves, pointersTo(sides));
   std::vector<Stretch> stretches;
   for (std::size_t i = 0; i < curves.size(); ++i)

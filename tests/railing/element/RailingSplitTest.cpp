@@ -152,8 +152,9 @@ TEST_F(RailingSplitOnSpiral, EachPieceStaysOnItsTurn) {
   const ElementId id = stairs->getId();
   scope->commit();
   edit([&] { BaseRailing::create(&document, id, defaultRailingType(document), RailingPlacementPosition::Treads); });
+  constexpr double besideRiser = 0.357;
   for (const int side : {0, 1})
-    for (const auto& [curve, share] : {std::pair(0, 0.1), {1, 0.8}}) {
+    for (const auto& [curve, share] : {std::pair(0, 0.1), {0, besideRiser}, {1, 0.8}}) {
       BaseRailing& railing = *document.all<BaseRailing>()[side];
       ASSERT_EQ(document.get<ContinuousRail>(railing.getTopRail())->getPath().count(), 2);
       expectPiecesWhereTheWholeWas(document, railing, curve, share);
