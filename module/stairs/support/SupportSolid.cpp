@@ -83,9 +83,16 @@ bool liesBeyond(const SupportCurveEnd& end, const Geometry& piece) {
          });
 }
 
+// Whether the support passes a corner of its own flight, where steps behind the corner lie along its side.
+bool passesCorner(const StairsSupport& support) {
+  const JoinedSupport next = support.getNonShortJoinedSupportAtEnd(1);
+  return next && next.support->getHostCompId() == support.getHostCompId() &&
+         StairsSupportUtils::formCorner(support.getPathEnd(1), next.support->getPathEnd(next.end));
+}
+
 // A carriage under the edge of a flight or landing has a side in common with the steps, which in a drawing lie a hair
 // beside each other. So the steps move outwards: by more than those of the flight below reach beyond theirs, or, where
-// risers may lie aslant, by next to nothing.
+// risers may lie aslant, by next to nothing, and not at all where one of them may end the carriage.
 void moveBeyondSide(const StairsSupport& support, Geometry& steps) {
   const auto* run = as<StairsRun>(support.getHostComponent());
   const auto* path = as<GLine>(support.getSupportPathCurve());
@@ -93,7 +100,9 @@ void moveBeyondSide(const StairsSupport& support, Geometry& steps) {
   if (support.isMiddleSupport() || support.getHorizontalOffset() > drawingTolerance || !path ||
       !vecUnit(atHeight(path->getEnd(1) - path->getEnd(0), 0), along))
     return;
-  const double hair = run && !run->isStraightRun() ? vertexTolerance : drawingTolerance,
+  const bool mayLieAslant = run && !run->isStraightRun();
+  if (mayLieAslant && !passesCorner(support)) return;
+  const double hair = mayLieAslant ? vertexTolerance : drawingTolerance,
                outwards = support.getSideIdxFromInternalPerspective() == 0 ? -2 : 2;
   steps.move(vecCross(along, zAxis) * (hair * outwards));
 }
