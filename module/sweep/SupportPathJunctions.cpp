@@ -387,7 +387,7 @@ bool windsTooCloseFor(const SupportCurveEnd& self, const SupportCurveEnd& other)
   const auto* helix = as<GCylindricalHelix>(self.curve);
   if (!helix || (self.end == 1 && other.is(CurveType::CylindricalHelix)) || !formCorner(self, other)) return false;
   const XYZ inwards = helix->getBasePnt() - self.point(), away = other.planDirection() * (other.end ? -1 : 1);
-  return vecDot(inwards, away) > 0 && helix->getRadius() < self.body.width() + other.body.width();
+  return vecDot(inwards, away) > 0 && helix->getRadius() < self.body.width() + other.body.width() + drawingTolerance;
 }
 
 Owner<Plane> makeSupportJoinTrimPlane(const SupportCurveEnd& self, const SupportCurveEnd& other) {

@@ -39,6 +39,18 @@ Face* findSupportEndFace(StairsSupport& support, int end) {
               : nullptr;
 }
 
+// Lets the body of the support, which that generator swept, end at its neighbour. That of a short edge of a landing may
+// reach the cut only when its other end is lengthened.
+bool cutSweptEnd(const StairsSupport& support, int end, const GeomGenerator& generator, Geometry& body) {
+  const auto cutAt = [&](int which) {
+    const std::optional<SupportJoint> joint = SupportJoint::at(support, which);
+    const Owner<Surface> cut = joint ? joint->makeCut() : nullptr;
+    return cut &&
+           replaceSweptCap(body, findSweptCap(body, generator, which, support.getSupportPathCurve()->getId()), *cut);
+  };
+  return cutAt(end) || (support.isLandingSupport() && cutAt(1 - end) && cutAt(end));
+}
+
 // The seam between the plane sides of a straight piece and the round ones of the helical body.
 void hideSeamEdges(Geometry& solid, const Plane& seam) {
   for (Edge* edge : solid.getAllEdges()) {
@@ -94,17 +106,9 @@ Err StairsSupportJoinEndGStep::generate(StairsSupport& support) {
 }
 
 Err StairsSupportJoinEndGStep::endAtNeighbour(StairsSupport& support, const SupportJoint& joint) {
-  const auto endOn = [&](const Surface& cut, int end) {
-    return replaceSweptCap(*support.getGeometryForWrite(), findSupportEndFace(support, end), cut);
-  };
   const Owner<Surface> cut = joint.makeCut();
-  if (!cut) return ErrCode::ok;
-  if (!endOn(*cut, m_joinEnd)) {
-    // That of a short edge of a landing may reach the cut only when its other end is lengthened.
-    const auto far = support.isLandingSupport() ? SupportJoint::at(support, 1 - m_joinEnd) : std::nullopt;
-    const Owner<Surface> farCut = far ? far->makeCut() : nullptr;
-    if (!farCut || !endOn(*farCut, 1 - m_joinEnd) || !endOn(*cut, m_joinEnd)) return ErrCode::ok;
-  }
+  const GeomStep* base = support.getSupportBaseGStep();
+  if (!cut || !base || !cutSweptEnd(support, m_joinEnd, *base, *support.getGeometryForWrite())) return ErrCode::ok;
   // Up to a slanted mitre, which goes through the crossings of the edges, neither stands out.
   const auto* mitre = as<Plane>(cut.get());
   if (!mitre || std::abs(mitre->getNorm().z) < almostZero) trimHorizontally(support, joint);
@@ -134,13 +138,9 @@ Err StairsSupportJoinEndGStep::giveWayToNeighbours(StairsSupport& support, const
     if (const Err err =
             StairsSupportBaseGStep::createSupportGeometry(other, *other.getSupportPathCurveLoop(), true, body))
       return err;
-    const auto cutEndOfOther = [&](int end) {
-      const std::optional<SupportJoint> ofOther = SupportJoint::at(other, end);
-      if (const Owner<Surface> cut = ofOther ? ofOther->makeCut() : nullptr)
-        replaceSweptCap(body, findSweptCap(body, *this, end, other.getSupportPathCurve()->getId()), *cut);
-    };
-    cutEndOfOther(at.end);
-    if (&at != &row.back()) cutEndOfOther(1 - at.end);  // the far end of the other flight is out of reach
+    // In the order of its own joints. Of the other flight the far end is out of reach.
+    for (const int end : {0, 1})
+      if (end == at.end || &at != &row.back()) cutSweptEnd(other, end, *this, body);
     if (const Err err = booleanSolidsAbsorbSecondOperand(solid, body, BooleanKind::Difference)) return err;
   }
   return ErrCode::ok;
