@@ -138,6 +138,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1710001534, "U", "drawn"},                // blocks are united whose corners became one before
       {1710000469, "winders at post", "drawn"},  // a side bends a little at each corner
       {2100500073, "curved run", "whole"},       // upright faces of a wound body lie off its corners
+      {2007000002, "mixed flights", "whole"},    // the last steps of a spiral lie over the corner of its landing
       {2005000128, "mixed flights", "whole"},    // two stringers just fill the circle in which one of them winds
       {1280600164, "winders at post", "whole"},  // the underside of a carriage is cut away at its joint
       {1230300786, "converted run", "whole"},    // between two fillets a carriage has next to no room

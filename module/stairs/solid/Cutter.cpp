@@ -239,12 +239,12 @@ class CutterBuilder {
         m_standsAlone(owner.isLanding() && owner.getStairsType()->createNotch_()),
         m_sides(sidesOf(fillers)) {}
 
-  // Whether its space may go on into that of the owner.
+  // Whether its space goes on into that of the owner. The slab of a landing ends where the blocks of a flight begin.
   bool isReachedBy(const StairsRunAndLanding& neighbour, bool isAfter) const {
     const int numOwn = PlacedRecord::count(m_owner), numOther = PlacedRecord::count(neighbour);
     if (m_standsAlone || numOwn == 0 || numOther == 0) return false;
     const PlacedRecord own{m_owner, isAfter ? numOwn - 1 : 0}, other{neighbour, isAfter ? 0 : numOther - 1};
-    if (own.isPlanar()) return !other.isFlat();
+    if (own.isPlanar() || (m_owner.isRun() && !isAfter && !own.isStepped())) return !other.isFlat();
     if (m_owner.isRun() || !other.isPlanar()) return true;
     return !isAfter && getUndersideReachDistance(other, true, getFlatRunInfoBottomElevation(own)) > shortCurveTolerance;
   }
