@@ -58,13 +58,14 @@ std::optional<UShapeIntersections::MiddleLines> createMiddleLines(const RunEndIn
   const auto currentOnPrevious = meet({previous.points[outer], previous.directions[outer]}, currentEnd);
   if (!previousOnCurrent || !currentOnPrevious) return warnAnd("lineXline error.", std::nullopt);
 
-  // Where both ends lie in one line but for a hair, it does not matter which one counts: the line keeps its direction.
-  // Elsewhere a hair is as much longer as the line comes nearer to being parallel to the side.
+  // Where both ends lead in one direction but for a hair, the line keeps that of the previous run, and only whether the
+  // other run lies beyond it counts. Elsewhere a hair is as much longer as the line comes nearer to being parallel to
+  // the side.
   const bool isOneLine =
       findDrawnSense(previousEnd.direction, currentEnd.direction, std::max(previous.width(), current.width()));
   const double sine = std::abs(vecCross2d(current.directions[outer], previousEnd.direction));
   const double ahead = (previousOnCurrent->onFirst - currentOnPrevious->onFirst) * sine;
-  const bool isCurrentFarther = ahead < (isOneLine ? almostZero : drawingTolerance);
+  const bool isCurrentFarther = isOneLine ? previousOnCurrent->onFirst < almostZero : ahead < drawingTolerance;
   PlanRay inner = isCurrentFarther ? currentEnd : previousEnd;
   if (isOneLine && isCurrentFarther) {
     const PlanRay along{currentPoints[outer], previousEnd.direction};
