@@ -97,17 +97,29 @@ double Ramp::getHeightAtRiserNew(int riser) const {
   if (const RampSym* symbol = findSymbolWithRuns())
     return symbol->getRunHeight(std::min((riser - 1) / 2, symbol->getNumGeomRuns() - 1));
   if (getNumRuns() == 0) return getStairsVersion() < 4 ? height : height + getRiseOverRiserLines(riser);
-  for (int i = 0; i <= (riser - 1) / 2 && i < getNumRuns(); ++i)
-    height += getRunInfo(i)->m_runLength * getRunInfo(i)->m_actualTreadLength;
+  for (int i = 0; i <= (riser - 1) / 2 && i < getNumRuns(); ++i) height += getRiseOfOldestRun(i);
   return height;
+}
+
+// As its run line was drawn, but no steeper between its riser lines than the type allows.
+double Ramp::getRiseOfOldestRun(int run) const {
+  const double drawn = getRunInfo(run)->m_runLength * getRunInfo(run)->m_actualTreadLength;
+  const std::optional<double> length = getLengthBehindRiser(2 * run);
+  return length ? std::clamp(drawn, 0., std::max(*length * getSlope(), 0.)) : drawn;
+}
+
+// To the next riser line; none where a line is missing.
+std::optional<double> Ramp::getLengthBehindRiser(int riser) const {
+  const Owner<GLine> start = makeRiserChord(riser), end = makeRiserChord(riser + 1);
+  return start && end ? std::optional(distanceBehindRiser(*start, end->getEnd(0))) : std::nullopt;
 }
 
 double Ramp::getRiseOverRiserLines(int riser) const {
   double length = 0;
   for (int i = 0; i < riser; i += 2) {
-    const Owner<GLine> start = makeRiserChord(i), end = makeRiserChord(i + 1);
-    if (!start || !end) break;
-    length += distanceBehindRiser(*start, end->getEnd(0));
+    const std::optional<double> piece = getLengthBehindRiser(i);
+    if (!piece) break;
+    length += *piece;
   }
   return length * getSlope();
 }
@@ -121,15 +133,15 @@ const IntStairInfo* Ramp::getRiserAtHeight(double elevation) const {
 
 double Ramp::getProjectedPointHeight(const XYZ& point, int riser, double* angle) const {
   if (riser < 0 || riser > getNumRisers() - 2) return 0;
-  const double start = getHeightAtRiser(riser);
-  if (doublesAlmostEqual(start, getHeightAtRiser(riser + 1))) return start;
+  const double start = getHeightAtRiser(riser), end = getHeightAtRiser(riser + 1);
+  if (doublesAlmostEqual(start, end)) return start;
   const Owner<GLine> chord = makeRiserChord(riser);
   if (!chord) return start;
   if (const RampSym* symbol = findSymbolWithRuns())
     return symbol->getPointHeight(std::min(riser / 2, symbol->getNumGeomRuns() - 1), point, angle);
 
-  const RunBoundaryInfo* run = getRunInfo(riser / 2);
-  const double slope = run ? run->m_actualTreadLength : getSlope();
+  const double length = getLengthBehindRiser(riser).value_or(0);
+  const double slope = length > almostZero ? (end - start) / length : getSlope();
   if (angle) *angle = std::atan(slope);
   return start + slope * distanceBehindRiser(*chord, point);
 }

@@ -67,6 +67,8 @@ class Ramp : public Stairs_Legacy {
   const RampSym* findSymbolWithRuns() const;
   Owner<GLine> makeRiserChord(int riser) const;
   double getRiseOverRiserLines(int riser) const;
+  double getRiseOfOldestRun(int run) const;
+  std::optional<double> getLengthBehindRiser(int riser) const;
   double getSketchedRunLength(ElementId excludedRun) const;
   double getMissingRunLength(ElementId excludedRun) const;
 

@@ -57,20 +57,6 @@ Err RampSym::generatePieces(Geometry& geometry, const RampBody& body) {
 
 namespace {
 
-// A run that has a record rises no more than that says, and the record learns its sizes. Answers the slope.
-double settleOldestRun(Ramp& ramp, int riser, const IntStairInfo& lower, double length) {
-  const double start = ramp.getHeightAtRiser(riser);
-  const int run = ramp.findRunIdx(ramp.getRunIdAtRiser(&lower));
-  const double slope = std::clamp((ramp.getHeightAtRiser(riser + 1) - start) / length, 0., ramp.getSlope());
-  if (const RunBoundaryInfo* record = ramp.getRunInfo(run);
-      record &&
-      !(doublesAlmostEqual(record->m_actualTreadLength, slope) && doublesAlmostEqual(record->m_runLength, length))) {
-    ramp.getRunInfoForWrite(run).m_actualTreadLength = slope;
-    ramp.getRunInfoForWrite(run).m_runLength = length;
-  }
-  return slope;
-}
-
 // A slab whose edges stand square to its top.
 Err addOldestSlab(Geometry& geometry, const CurveLoop& outline, const Plane& top, const RampBody& body, int index) {
   const Owner<CurveLoop> onTop = projectCurveLoopOntoSurface(outline, zAxis, top);
@@ -82,7 +68,7 @@ Err addOldestSlab(Geometry& geometry, const CurveLoop& outline, const Plane& top
 
 }  // namespace
 
-Err RampSym::generateOldestPieces(Ramp& ramp, Geometry& geometry, RampBody body) {
+Err RampSym::generateOldestPieces(const Ramp& ramp, Geometry& geometry, RampBody body) {
   using StairsRailingGRepConstructionUtils::makeRiserChordLine;
   for (int i = 0; i + 1 < getOrderedStairs().count(); ++i) {
     const IntStairInfo& lower = *getRiserByNum(i);
@@ -94,7 +80,7 @@ Err RampSym::generateOldestPieces(Ramp& ramp, Geometry& geometry, RampBody body)
     RampPlanarRunGeometryParams piece(*from, *to);
     piece.setOrigHeight(ramp.getHeightAtRiser(i));
     const bool rises = i % 2 == 0 && piece.getRunLength() > almostZero;
-    body.slope = rises ? settleOldestRun(ramp, i, lower, piece.getRunLength()) : 0;
+    body.slope = rises ? (ramp.getHeightAtRiser(i + 1) - ramp.getHeightAtRiser(i)) / piece.getRunLength() : 0;
 
     CurveLoop outline;
     if (const Err err = makeOutline(i, outline)) return err;

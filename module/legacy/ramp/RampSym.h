@@ -49,7 +49,7 @@ class RampSym : public StairsSym_Legacy {
   Err layOutPieces(const Ramp& ramp, RampPieces& pieces, ElementIdSet* failing, FailureDefinitionId* failure) const;
   Err makeOutline(int piece, CurveLoop& outline) const;
   Err generatePieces(Geometry& geometry, const RampBody& body);
-  Err generateOldestPieces(Ramp& ramp, Geometry& geometry, RampBody body);
+  Err generateOldestPieces(const Ramp& ramp, Geometry& geometry, RampBody body);
   void upgrade_1_() { setPre45Tags(true); }
 
   OwnerArr<RampRunGeometryParams> m_runParams;

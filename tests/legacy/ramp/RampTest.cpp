@@ -624,7 +624,20 @@ TEST_P(OldestRamps, KeepTheHeightsOfTheirRuns) {
   Transaction edit(loaded.get(), "steeper");
   loaded->get<RampAttributes>(typeId)->setRunPerRise(12);
   ASSERT_EQ(edit.commit(), TransactionStatus::Committed);
-  EXPECT_NEAR(loaded->get<Ramp>(rampId)->getRampSym()->getGeometry()->computeBBox()->getMax().z, 1, 1e-9);
+  const auto topOf = [&](const ADocument& stored) {
+    return stored.get<Ramp>(rampId)->getRampSym()->getGeometry()->computeBBox()->getMax().z;
+  };
+  EXPECT_NEAR(topOf(*loaded), 1, 1e-9);
+
+  Transaction longer(loaded.get(), "riser beyond the end of its run line");
+  Ramp& older = *loaded->get<Ramp>(rampId);
+  older.getSketch()->startEditing();
+  const ElementId last = older.getSketchLines(StairsCurveData::Riser).back()->getId();
+  ASSERT_EQ(transformElements(*loaded, {last}, {.origin = {1, 0, 0}}), ErrCode::ok);
+  ASSERT_EQ(StairsSketcher(older).finish(), ErrCode::ok);
+  ASSERT_EQ(longer.commit(), TransactionStatus::Committed);
+  EXPECT_NEAR(topOf(*loaded), 1, 1e-9);
+  EXPECT_NEAR(topOf(*ADocument::fromBytes(loaded->toBytes())), 1, 1e-9);
 }
 
 TEST_P(OldestRamps, ReportASlabThatCannotBeMade) {
