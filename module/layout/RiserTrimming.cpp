@@ -58,6 +58,16 @@ Err findCuts(const ControlledDocAccess* doc, const RiserChain& riser, const Arr<
           cuts.add({{segment, param}, end < 0});
         }
       }
+  // Two risers that run to one point and were joined there, a hair behind the boundary that they pass.
+  for (std::size_t i = 1; i < cuts.points.size(); ++i) {
+    const ChainPosition &before = cuts.points[i - 1].at, &after = cuts.points[i].at;
+    if (before.segId + 1 != after.segId) continue;
+    const GCurve &arriving = *riser.getCurve(before.segId), &leaving = *riser.getCurve(after.segId);
+    const GLine alongBoundary(arriving.evaluate(before.param), leaving.evaluate(after.param));
+    if (vecDot(arriving.unitTangent(1, true), leaving.unitTangent(0, true)) < 0 &&
+        alongBoundary.closestPoint(leaving.getEnd(0), false).distance < drawingTolerance)
+      cuts.splitBefore = after.segId;
+  }
   return ErrCode::ok;
 }
 
