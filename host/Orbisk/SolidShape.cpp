@@ -302,8 +302,7 @@ static std::vector<UprightBody::Cover> findWoundFaces(const SolidShape& solid) {
   return wound;
 }
 
-std::optional<std::pair<int, double>> SolidShape::firstHit(const XYZ& origin, const XYZ& direction,
-                                                           double tolerance) const {
+std::vector<SolidShape::Hit> SolidShape::findHits(const XYZ& origin, const XYZ& direction, double tolerance) const {
   return guarded([&] {
     if (!m_parts->rays) {
       auto rays = std::make_unique<IntCurvesFace_ShapeIntersector>();
@@ -313,21 +312,26 @@ std::optional<std::pair<int, double>> SolidShape::firstHit(const XYZ& origin, co
     IntCurvesFace_ShapeIntersector& rays = *m_parts->rays;
     const gp_Lin ray(gp_Pnt(origin.x, origin.y, origin.z), gp_Dir(direction.x, direction.y, direction.z));
     rays.Perform(ray, -tolerance, 1e9);
-    std::optional<std::pair<int, double>> nearest;
+    std::vector<Hit> hits;
     for (int i = 1; rays.IsDone() && i <= rays.NbPnt(); ++i)
-      if (!nearest || rays.WParameter(i) < nearest->second) nearest.emplace(findFace(rays.Face(i)), rays.WParameter(i));
-    if (!vecsAreParallel(direction, zAxis)) return nearest;
-
-    // It looks for a wound face between chords, and so misses the outermost strip.
-    if (!m_parts->woundFaces) m_parts->woundFaces = findWoundFaces(*this);
-    const XYZ place = atHeight(origin, 0);
-    for (const UprightBody::Cover& face : *m_parts->woundFaces) {
-      const double distance = (face.heights.at(place) - origin.z) * direction.z;
-      if (distance >= -tolerance && (!nearest || distance < nearest->second) && face.holds(place))
-        nearest.emplace(face.face, distance);
+      hits.emplace_back(findFace(rays.Face(i)), rays.WParameter(i));
+    if (vecsAreParallel(direction, zAxis)) {
+      // It looks for a wound face between chords, and so misses the outermost strip.
+      if (!m_parts->woundFaces) m_parts->woundFaces = findWoundFaces(*this);
+      const XYZ place = atHeight(origin, 0);
+      for (const UprightBody::Cover& face : *m_parts->woundFaces) {
+        const double distance = (face.heights.at(place) - origin.z) * direction.z;
+        if (distance >= -tolerance && face.holds(place)) hits.emplace_back(face.face, distance);
+      }
     }
-    return nearest;
+    std::ranges::stable_sort(hits, {}, &Hit::second);
+    return hits;
   });
+}
+
+std::optional<SolidShape::Hit> SolidShape::firstHit(const XYZ& origin, const XYZ& direction, double tolerance) const {
+  const std::vector<Hit> hits = findHits(origin, direction, tolerance);
+  return hits.empty() ? std::nullopt : std::optional(hits.front());
 }
 
 FaceSurface SolidShape::readSurface(int i) const {

@@ -35,8 +35,10 @@ class SolidShape {
   const Outline& box() const;
   Outline boxAt(const Trf& placement) const;
   const Outline& roughBox() const;  // far cheaper for wound and free faces, where it may be too wide
-  // The nearest face in the direction, and the distance to it.
-  std::optional<std::pair<int, double>> firstHit(const XYZ& origin, const XYZ& direction, double tolerance) const;
+  // A face that a ray meets, and the distance to it. The nearest comes first; one face may be found twice in one place.
+  using Hit = std::pair<int, double>;
+  std::vector<Hit> findHits(const XYZ& origin, const XYZ& direction, double tolerance) const;
+  std::optional<Hit> firstHit(const XYZ& origin, const XYZ& direction, double tolerance) const;
 
   // Whether another shape may hold the same faces, as results of operations do. Operations note it on both.
   bool sharesParts() const { return m_sharesParts; }

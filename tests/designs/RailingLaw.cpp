@@ -124,13 +124,7 @@ class RailingInspection {
 
   static std::vector<double> findTops(const Rails& rails, const XYZ& point) {
     std::vector<double> tops;
-    for (const ShownBody& body : rails.bodies) {
-      XYZ from = atHeight(point, body.box.getMax().z + 1);
-      while (const auto hit = body.findBelow(from)) {
-        if (hit->normal.z > 0) tops.push_back(hit->z);
-        from.z = hit->z - tolerance;
-      }
-    }
+    for (const ShownBody& body : rails.bodies) std::ranges::copy(body.findTops(point), std::back_inserter(tops));
     return tops;
   }
 

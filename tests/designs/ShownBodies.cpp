@@ -8,12 +8,33 @@
 #include "TolvaneDB/StyleSettings.h"
 #include "Velkin/DBView.h"
 
+bool ShownBody::isOver(const XYZ& place) const {
+  return place.x >= box.getMin().x && place.x <= box.getMax().x && place.y >= box.getMin().y &&
+         place.y <= box.getMax().y;
+}
+
 std::optional<ShownBody::Hit> ShownBody::cast(const XYZ& point, const XYZ& direction) const {
-  if (point.x < box.getMin().x || point.x > box.getMax().x || point.y < box.getMin().y || point.y > box.getMax().y)
-    return {};
+  if (!isOver(point)) return {};
   const auto hit = rayHitsTarget(toBody.transformPoint(point), toBody.transformVector(direction), *geometry, 1e-7);
   if (!hit) return {};
   return Hit{point.z + direction.z * hit->t, placement.transformVector(hit->face->evaluate({hit->u, hit->v}).normal)};
+}
+
+std::vector<double> ShownBody::findTops(const XYZ& place) const {
+  const SolidShapePtr& shape = geometry->getSolidBody().getShape();
+  if (!shape || !isOver(place)) return {};
+  constexpr double sameHeight = 1e-3;
+  const XYZ above = toBody.transformPoint(atHeight(place, box.getMax().z + 1)), down = toBody.transformVector(-zAxis);
+  std::vector<double> tops;
+  double last = -1;
+  for (const auto& [index, distance] : shape->findHits(above, down, 1e-7)) {
+    if (distance < last + sameHeight) continue;
+    last = distance;
+    const Face& face = *geometry->getSolidBody().getFaces()[static_cast<std::size_t>(index)];
+    const XYZ normal = face.evaluate(face.projectPntToSurf(above + down * distance).uv).normal;
+    if (placement.transformVector(normal).z > 0) tops.push_back(box.getMax().z + 1 - distance);
+  }
+  return tops;
 }
 
 static void collect(const GNode& root, const Trf& placement, ElementId style, ElementId symbol,

@@ -25,8 +25,11 @@ struct ShownBody {
   // Where an upright line from the point first meets it.
   std::optional<Hit> findBelow(const XYZ& point) const { return cast(point, {0, 0, -1}); }
   std::optional<Hit> findAbove(const XYZ& point) const { return cast(point, {0, 0, 1}); }
+  // The heights of the faces of a solid over or under the place that look upwards, from the highest.
+  std::vector<double> findTops(const XYZ& place) const;
 
  private:
+  bool isOver(const XYZ& place) const;  // or under it
   std::optional<Hit> cast(const XYZ& point, const XYZ& direction) const;
 };
 
