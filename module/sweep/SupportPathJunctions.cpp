@@ -200,8 +200,12 @@ bool missesSide(const SupportCurveEnd& butting, const SupportCurveEnd& other) {
 Owner<Surface> makeCornerCut(const SupportCurveEnd& self, const SupportCurveEnd& other, bool runsThrough) {
   Owner<GCurve> side = copySideAtCorner(self, other, runsThrough);
   if (!side) return nullptr;
-  if (const auto end = runsThrough ? findDrawnCornerInPlan(*self.curve, *side, self.point()) : std::nullopt)
+  if (const auto end = runsThrough ? findDrawnCornerInPlan(*self.curve, *side, other.point()) : std::nullopt) {
+    // Behind a short support the path ends within a round side or before it, which it crosses twice.
+    if (!other.is(CurveType::Line) && vecLength2d(other.point() - self.point()) > drawingTolerance)
+      side = makeOwner<GLine>(end->point, end->point + asUnitOrZero(atHeight(side->firstDerivative(end->paramB), 0)));
     side->move(self.planDirection() * lengthLackingUnderNextTreads(self, end->point));
+  }
   return createSurfaceFromCurves(*side, GLine({}, zAxis), false, false);
 }
 
@@ -387,7 +391,10 @@ bool windsTooCloseFor(const SupportCurveEnd& self, const SupportCurveEnd& other)
   const auto* helix = as<GCylindricalHelix>(self.curve);
   if (!helix || (self.end == 1 && other.is(CurveType::CylindricalHelix)) || !formCorner(self, other)) return false;
   const XYZ inwards = helix->getBasePnt() - self.point(), away = other.planDirection() * (other.end ? -1 : 1);
-  return vecDot(inwards, away) > 0 && helix->getRadius() < self.body.width() + other.body.width() + drawingTolerance;
+  // With its far corner, where the next one may end at its outer side.
+  const double radius = helix->getRadius(), width = other.body.width(),
+               beyondAxis = std::max(0., other.curve->approxLength() + width - radius);
+  return vecDot(inwards, away) > 0 && radius < self.body.width() + std::hypot(width, beyondAxis) + drawingTolerance;
 }
 
 Owner<Plane> makeSupportJoinTrimPlane(const SupportCurveEnd& self, const SupportCurveEnd& other) {

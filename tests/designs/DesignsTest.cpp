@@ -140,6 +140,8 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {2100500073, "curved run", "whole"},       // upright faces of a wound body lie off its corners
       {2007000002, "mixed flights", "whole"},    // the last steps of a spiral lie over the corner of its landing
       {2005000128, "mixed flights", "whole"},    // two stringers just fill the circle in which one of them winds
+      {2013002049, "mixed flights", "whole"},    // a landing's stringer ends across the circle in which the next winds
+      {2007000007, "mixed flights", "whole"},    // a carriage begins within the circle whose far side it goes on to
       {1280600164, "winders at post", "whole"},  // the underside of a carriage is cut away at its joint
       {1230300786, "converted run", "whole"},    // between two fillets a carriage has next to no room
       {1500060057, "converted run", "whole"},    // a carriage that is set in ends below the next one
