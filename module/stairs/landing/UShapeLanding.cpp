@@ -58,19 +58,14 @@ std::optional<UShapeIntersections::MiddleLines> createMiddleLines(const RunEndIn
   const auto currentOnPrevious = meet({previous.points[outer], previous.directions[outer]}, currentEnd);
   if (!previousOnCurrent || !currentOnPrevious) return warnAnd("lineXline error.", std::nullopt);
 
-  // Where both ends lead in one direction but for a hair, the line keeps that of the previous run, and only whether the
-  // other run lies beyond it counts. Elsewhere a hair is as much longer as the line comes nearer to being parallel to
-  // the side.
-  const bool isOneLine =
-      findDrawnSense(previousEnd.direction, currentEnd.direction, std::max(previous.width(), current.width()));
+  // Where both lie as far, the current run counts, also when a hair of the drawing says otherwise. That may be no
+  // longer than the two lines differ over the landing, for of parallel ones the farther counts, and nothing hangs on a
+  // tie.
   const double sine = std::abs(vecCross2d(current.directions[outer], previousEnd.direction));
-  const double ahead = (previousOnCurrent->onFirst - currentOnPrevious->onFirst) * sine;
-  const bool isCurrentFarther = isOneLine ? previousOnCurrent->onFirst < almostZero : ahead < drawingTolerance;
-  PlanRay inner = isCurrentFarther ? currentEnd : previousEnd;
-  if (isOneLine && isCurrentFarther) {
-    const PlanRay along{currentPoints[outer], previousEnd.direction};
-    inner = {along.at(along.paramOf(inner.point)), along.direction};
-  }
+  const double hair =
+      std::min(drawingTolerance, std::abs(previousOnCurrent->onFirst + currentOnPrevious->onFirst) * sine);
+  const bool isCurrentFarther = (previousOnCurrent->onFirst - currentOnPrevious->onFirst) * sine <= hair;
+  const PlanRay& inner = isCurrentFarther ? currentEnd : previousEnd;
   const XYZ outwards = isCurrentFarther ? -current.directions[outer] : previous.directions[outer];
   return UShapeIntersections::MiddleLines{inner, PlanRay{inner.point + outwards * ends.width, inner.direction}};
 }
