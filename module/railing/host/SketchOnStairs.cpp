@@ -122,10 +122,10 @@ double SketchOnStairs::Stretch::getLevelBeyond(int end) const {
 }
 
 bool SketchOnStairs::Walk::isBetterThan(const Walk& other) const {
+  if (std::min(onHost, other.onHost) < std::max(onHost, other.onHost) / 10) return onHost > other.onHost;
   const auto rank = [&](const Walk& walk) {
-    return std::array<double, 7>{
-        1. * walk.passesHost, 1. * walk.numSides, -1. * walk.numRetraces, first == other.first ? 0 : -walk.lowest,
-        walk.length,          -walk.getMiddle(),  -walk.start};  // the last one for a way there and back
+    const double low = first == other.first ? 0 : walk.lowest;
+    return std::array{1. * walk.numSides, -1. * walk.numRetraces, -low, walk.length, -walk.getMiddle(), -walk.start};
   };
   const auto own = rank(*this), others = rank(other);
   const auto [a, b] =
@@ -197,7 +197,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
   for (const Stretch& to : stretches) {
     const HeightKnot &start = to.line.front(), &end = to.line.back();
     const Walk alone{.first = to.component,
-                     .passesHost = !host || to.component == host,
+                     .onHost = to.component == host ? end.param - start.param : !host,
                      .numSides = 1,
                      .start = start.height,
                      .lowest = std::min(start.height, end.height),
@@ -210,7 +210,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
       goesOn[i] = true;
       Walk walk = walks[i];
       walk.before = i;
-      walk.passesHost |= alone.passesHost;
+      walk.onHost = std::max(walk.onHost, alone.onHost);
       walk.numSides += isCornerBetween(curves, from, to);
       walk.numRetraces += isRetrace(i, to);
       walk.lowest = std::min(walk.lowest, alone.lowest);
@@ -223,14 +223,14 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
 
   const std::optional<double> lastHeight = findLastHeight(stand);
   const auto isBetter = [&](const Walk& walk, const Walk& other) {
-    if (!lastHeight || walk.passesHost != other.passesHost) return walk.isBetterThan(other);
+    if (!lastHeight || (walk.onHost > 0) != (other.onHost > 0)) return walk.isBetterThan(other);
     const double nearer = std::abs(other.getMiddle() - *lastHeight) - std::abs(walk.getMiddle() - *lastHeight);
     return std::abs(nearer) > stand.slack + drawingTolerance ? nearer > 0 : walk.isBetterThan(other);
   };
   int last = -1;
   for (int i = 0; i < std::ssize(walks); ++i)
     if (!goesOn[i] && (last < 0 || !isBetter(walks[last], walks[i]))) last = i;
-  if (last >= 0 && !walks[last].passesHost && !stand.lastPlace) return {};
+  if (last >= 0 && walks[last].onHost == 0 && !stand.lastPlace) return {};
   std::vector<Stretch> way;
   for (; last >= 0; last = walks[last].before) way.push_back(std::move(stretches[last]));
   std::ranges::reverse(way);

@@ -59,10 +59,10 @@ class SketchOnStairs {
   struct Walk {
     int before = -1;  // the last but one stretch, or none
     const Component* first = nullptr;
-    bool passesHost = false;
+    double onHost = 0;  // the longest stretch there, next to nothing where the way only grazes it
     int numSides = 0;
     int numRetraces = 0;  // back over the side that it came along, where the next flight lies beside it without a well
-    double start = 0, lowest = 0, highest = 0;  // heights
+    double start = 0, lowest = 0, highest = 0;  // heights; the start tells a way there from one back
     double length = 0;
 
     double getMiddle() const { return std::midpoint(lowest, highest); }

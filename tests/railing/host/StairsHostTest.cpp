@@ -255,6 +255,16 @@ TEST_F(StairsHostTest, ARightSpiralOfMoreThanATurn) {
   EXPECT_TRUE(footAt(8));
 }
 
+// The end of the sketch lies over the first step of its host too, to which the flight below leads.
+TEST_F(StairsHostTest, ASketchLiesOnItsHostRatherThanGrazingIt) {
+  const StairsRun& below = addSpiral(3, 2 * pi - 0.3);
+  const StairsRun& host = addSpiral(3, 2 * pi - 0.02, Justification::Center, below.getTopElevation());
+  scope->commit();
+  CurveLoop sketch;
+  sketch.append(GArc::create3PntArc({-3, 0, 0}, {0, -3, 0}, {3, 0.05, 0}));
+  EXPECT_GT(layOn(host, sketch).first()->getEnd(0).z, below.getTopElevation() + 3) << show(layOn(host, sketch));
+}
+
 // The path comes back over itself.
 TEST_F(StairsHostTest, WithoutAWellTheInnerPathClimbsBothFlights) {
   const ElementId first = addRun({0, 0, 0}, {5, 0, 0}).getId(), second = addRun({5, 3, 3}, {0, 3, 3}).getId();
