@@ -58,10 +58,15 @@ std::vector<std::vector<Side>> PlanCells::findLoops() const {
     starts[i % 2 ? m_edges[i / 2].to : m_edges[i / 2].from].push_back(i);
   std::vector<std::size_t> next(2 * m_edges.size());
   for (std::size_t node = 0; node < m_nodes.size(); ++node) {
-    // Curves may leave a node in one direction. They are sorted where the shortest one ends.
+    // Curves may leave a node in one direction. They are sorted where the shortest one ends, or midway to where two of
+    // them meet again.
     std::vector<std::pair<double, std::size_t>> around;
+    const auto endOf = [&](std::size_t side) { return side % 2 ? m_edges[side / 2].from : m_edges[side / 2].to; };
     double reach = 1e300;
-    for (const std::size_t side : starts[node]) reach = std::min(reach, m_edges[side / 2].curve.length());
+    for (const std::size_t side : starts[node]) {
+      const bool meetsAnother = std::ranges::count(starts[node], endOf(side), endOf) > 1;
+      reach = std::min(reach, m_edges[side / 2].curve.length() / (meetsAnother ? 2 : 1));
+    }
     for (const std::size_t side : starts[node]) {
       const PlanCurve curve = curveOf({side / 2, side % 2 == 1});
       const XYZ chord = curve.at(reach / curve.length()) - m_nodes[node];
