@@ -198,9 +198,10 @@ class StringerBuilder {
 
   void cutLevel(Geometry& stringers, double elevation, bool atTop) const {
     const FaceHist key{StairsStringerRailUtil::planeCutFace, atTop};
-    if (!stringers.geomIsEmpty())
-      StairsStringerRailUtil::cutGeometryWithPlane(stringers, Plane({0, 0, elevation}, atTop ? -zAxis : zAxis),
-                                                   m_data.subcategoryId, m_data.materialId, &key);
+    if (!stringers.geomIsEmpty() &&
+        StairsStringerRailUtil::cutGeometryWithPlane(stringers, Plane({0, 0, elevation}, atTop ? -zAxis : zAxis),
+                                                     m_data.subcategoryId, m_data.materialId, &key))
+      m_build.warn(SymbolWarning::stringers);
   }
 
   Owner<Geometry> closed, open;
