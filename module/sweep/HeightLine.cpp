@@ -1,6 +1,6 @@
 #include "sweep/HeightLine.h"
 
-#include <limits>
+#include <ranges>
 #include <span>
 
 #include "curves/DrawnCurves.h"
@@ -9,44 +9,24 @@
 
 namespace {
 
-double findDistance(const HeightKnot& knot, const HeightKnot& from, const HeightKnot& to) {
-  if (to.param <= from.param) return 0;
-  return knot.height - std::lerp(from.height, to.height, (knot.param - from.param) / (to.param - from.param));
-}
-
-// The line bends at the knots that lie farthest off it, and so on between those. Which they are, and whether they are
-// far enough, may depend on a hair in a drawing. So there is no sharp limit: a knot that is hardly needed bends the
-// line but a little.
-HeightLine straighten(std::span<const HeightKnot> knots, double tolerance) {
-  const double hair = std::clamp(tolerance, std::numeric_limits<double>::min(), drawingTolerance / 2);
-  std::vector<double> distances;
-  for (const HeightKnot& knot : knots) distances.push_back(findDistance(knot, knots.front(), knots.back()));
-  const double most = std::abs(std::ranges::max(distances, {}, [](double d) { return std::abs(d); }));
-  HeightLine line(knots.begin(), knots.end());
-  for (std::size_t i = 1; i + 1 < line.size(); ++i) line[i].height -= distances[i];
-  if (knots.size() < 3 || !(most > tolerance)) return line;
-
-  const auto needOf = [&](std::size_t i) { return std::clamp(2 - (most - std::abs(distances[i])) / hair, 0., 1.); };
-  std::vector<std::size_t> needed;
-  for (std::size_t i = 1; i + 1 < knots.size(); ++i)
-    if (needOf(i) > 0) needed.push_back(i);
-  std::ranges::stable_sort(needed, std::greater(), needOf);
-  const double share = std::min((most - tolerance) / hair, 1.);
-  const HeightLine straight = line;
-  for (std::size_t count = 1; count <= needed.size(); ++count) {
-    const double weight = share * (needOf(needed[count - 1]) - (count < needed.size() ? needOf(needed[count]) : 0));
-    if (weight <= 0) continue;
-    std::vector<std::size_t> bends(needed.begin(), needed.begin() + static_cast<std::ptrdiff_t>(count));
-    bends.push_back(knots.size() - 1);
-    std::ranges::sort(bends);
-    for (std::size_t first = 0; const std::size_t last : bends) {
-      const HeightLine part = straighten(knots.subspan(first, last + 1 - first), tolerance);
-      for (std::size_t i = first + 1; i <= last; ++i)
-        line[i].height += weight * (part[i - first].height - straight[i].height);
-      first = last;
+// All but the first. Equally far ones are alike needed, so that the line is the same in either direction.
+void appendNeededKnots(std::span<const HeightKnot> knots, double tolerance, HeightLine& kept) {
+  const HeightKnot &from = knots.front(), &to = knots.back();
+  const auto findDistance = [&](const HeightKnot& knot) {
+    if (to.param <= from.param) return 0.;
+    const double share = (knot.param - from.param) / (to.param - from.param);
+    return std::abs(knot.height - std::lerp(from.height, to.height, share));
+  };
+  const double most = std::ranges::max(knots | std::views::transform(findDistance));
+  if (knots.size() < 3 || !(most > tolerance)) return kept.push_back(to);
+  // Of a drawn curve they are so but for a hair.
+  const double equallyFar = most - std::clamp(tolerance, 0., vertexTolerance);
+  std::size_t first = 0;
+  for (std::size_t i = 1; i < knots.size(); ++i)
+    if (i + 1 == knots.size() || findDistance(knots[i]) >= equallyFar) {
+      appendNeededKnots(knots.subspan(first, i + 1 - first), tolerance, kept);
+      first = i;
     }
-  }
-  return line;
 }
 
 }  // namespace
@@ -73,11 +53,8 @@ HeightLine cutHeightLine(const HeightLine& line, const Interval& range) {
 
 HeightLine simplifyHeightLine(const HeightLine& line, double tolerance) {
   if (line.size() < 3) return line;
-  const HeightLine straight = straighten(line, tolerance);
   HeightLine kept{line.front()};
-  for (std::size_t i = 1; i + 1 < straight.size(); ++i)
-    if (std::abs(findDistance(straight[i], kept.back(), straight[i + 1])) > almostZero) kept.push_back(straight[i]);
-  kept.push_back(line.back());
+  appendNeededKnots(line, tolerance, kept);
   return kept;
 }
 

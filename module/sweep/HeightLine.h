@@ -15,7 +15,7 @@ void flipHeightLine(HeightLine& line);
 // The heights over the range, with a knot at each of its ends.
 HeightLine cutHeightLine(const HeightLine& line, const Interval& range);
 
-// Leaves out the knots that lie within the tolerance of the line without them. Lines that differ by a hair stay alike.
+// Leaves out the knots that lie within the tolerance of the line without them.
 HeightLine simplifyHeightLine(const HeightLine& line, double tolerance);
 
 // A stretch of a flat line or arc, and the line, arc or helix over it.

@@ -246,14 +246,6 @@ TEST(HeightLine, IsSimplifiedAlikeInEitherDirection) {
   }
 }
 
-// The two knots become equally far from the straight line, and then near enough to it.
-TEST(HeightLine, IsNotSimplifiedByAHair) {
-  const auto heightAt = [](double bend) {
-    return getHeightAt(simplifyHeightLine({{-3, 0}, {-1, 2}, {1, 2 + bend}, {3, 3}}, 0.6), 1);
-  };
-  for (double bend = -0.5; bend < 1.5; bend += 1e-4) EXPECT_NEAR(heightAt(bend), heightAt(bend + 1e-4), 0.03) << bend;
-}
-
 TEST(SweepCurves, TheSplineFollowsTheHelix) {
   const Owner<GArc> arc = levelArc({1, 2, 5}, 20, 1, -4);
   const Owner<GCurve> helix = StairsStringerRailUtil::makeSlopedCurve(arc.get(), 5, 12),
