@@ -156,7 +156,8 @@ class RailingInspection {
   static double findBend(const Rails& rails, const OwnerArr<GCurve>& path, double aside) {
     constexpr double straightPiece = 1. / 12, margin = 0.05;
     const auto* rail = as<ContinuousRail>(rails.element);
-    if (!rail) return 0;
+    // A plain one ends square to its slope. About a narrow post that is so steep that the end shows from above.
+    if (!rail) return widestProfile / 2;
     const double radius = findCornerRadius(rails), thickness = ProfileBounds::of(rail->getProfileLoop().get()).size();
     double farthest = 0;
     for (int i = 1; i < path.count(); ++i) farthest = std::max(farthest, findReachOfCorner(path, i));
