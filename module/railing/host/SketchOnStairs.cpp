@@ -122,7 +122,8 @@ double SketchOnStairs::Stretch::getLevelBeyond(int end) const {
 }
 
 bool SketchOnStairs::Walk::isBetterThan(const Walk& other) const {
-  if (std::min(onHost, other.onHost) < std::max(onHost, other.onHost) / 10) return onHost > other.onHost;
+  constexpr double graze = 0.1;  // of the length for which the other one lies on the host
+  if (std::min(onHost, other.onHost) < graze * std::max(onHost, other.onHost)) return onHost > other.onHost;
   const auto rank = [&](const Walk& walk) {
     const double low = first == other.first ? 0 : walk.lowest;
     return std::array{1. * walk.numSides, -1. * walk.numRetraces, -low, walk.length, -walk.getMiddle(), -walk.start};
