@@ -130,9 +130,9 @@ void BalusterLayout::createPatternsOnSequence(BalusterPattern& pattern, const Se
   for (int i = 0; i < sequence.count; ++i) length += curve(sequence.start + i).approxLength();
   if (length < almostZero) return;
   pattern.scale(getPerTreadCorrectionFactor(sequence.start));
-  // A drawn line that is to hold whole patterns is a hair longer or shorter, and they share it.
+  // A drawn line that is to hold whole patterns is a hair longer or shorter.
   const double one = pattern.getTotalPatternLength(), fitting = one > almostZero ? std::round(length / one) * one : 0;
-  if (fitting > 0 && std::abs(fitting - length) < drawingTolerance) pattern.scale(length / fitting);
+  if (std::abs(fitting - length) < vertexTolerance) length = fitting;
   double start = 0, patternLength = 0;
   int count = 0;
   if (!pattern.getDistributionData(length, m_perTread, &start, &patternLength, &count))
