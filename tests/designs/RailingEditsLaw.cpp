@@ -24,6 +24,7 @@ struct Gap {
 };
 constexpr double roomAtCorner = 1;     // more than a rail needs to get round it
 constexpr double shortestPiece = 0.2;  // at its end a rail leaves out what is shorter than it is thick
+constexpr double besideCorner = 0.3;   // the same, where the rail turns before its path does
 
 struct Stray {
   double distance = 0;
@@ -58,13 +59,13 @@ Arr<Gap> split(BaseRailing& railing, const Design& design) {
   const Owner<CurveLoop> path = railing.getPathLoop(false, true);
   Arr<const GCurve*> curves;
   for (const Owner<GCurve>& curve : path->getCurveArray())
-    if (curve->approxLength() > 2 * shortestPiece) curves.append(curve.get());
+    if (curve->approxLength() > 2 * besideCorner) curves.append(curve.get());
   const GCurve& curve = *curves[design.numRisers % curves.count()];
   // Next to an end no piece is cut off. Seen from above, the end of another flight may lie there.
   const auto isNearEnd = [&](const XYZ& place) {
     return std::ranges::any_of(path->getCurveArray(), [&](const Owner<GCurve>& other) {
       return std::ranges::any_of(other->getEnds(),
-                                 [&](const XYZ& end) { return vecLength2d(end - place) < shortestPiece; });
+                                 [&](const XYZ& end) { return vecLength2d(end - place) < besideCorner; });
     });
   };
   std::vector<XYZ> places;
