@@ -1,5 +1,7 @@
 #include "designs/RailingEditsLaw.h"
 
+#include "Lumora/CurveTools.h"
+#include "Orbisk/Plane.h"
 #include "Velkin/SplitHelper.h"
 #include "curves/CurveArrays.h"
 #include "designs/Building.h"
@@ -73,13 +75,18 @@ Arr<Gap> split(BaseRailing& railing, const Design& design) {
   std::erase_if(places, isNearEnd);
   if (places.empty()) return {};
   const XYZ pick = places.front();
-  if (splitElement(railing, {atHeight(pick, 1000)}) != ErrCode::ok) throw RefusedDesign("it cannot be split");
   Arr<Gap> gaps{{pick, shortestPiece}};
-  // One of the turns that lie above each other there is split.
-  for (const Owner<GCurve>& passing : path->getCurveArray())
-    for (const XYZ& end : passing->getEnds())
-      if (passing->closestPoint(pick, false).distance < shortestPiece / 2 && vecDist(end, pick) < roomAtCorner)
-        gaps.append({end, roomAtCorner});
+  // One of the turns that lie above each other there is split, or a slope that goes on over a landing.
+  const double room = std::max(roomAtCorner, 1.1 * design.treadDepth);
+  OwnerArr<GCurve> passing = collectRails(*railing.getDocument());
+  for (const Owner<GCurve>& side : path->getCurveArray()) passing.append(side->copy());
+  const XYZ pickInPlan = atHeight(pick, 0);
+  for (const Owner<GCurve>& each : passing)
+    if (const Owner<GCurve> inPlan = projectCurveOnToPlane(*each, Plane());
+        inPlan && inPlan->closestPoint(pickInPlan, false).distance < shortestPiece / 2)
+      for (const XYZ& end : inPlan->getEnds())
+        if (vecDist(end, pickInPlan) < room) gaps.append({end, room});
+  if (splitElement(railing, {atHeight(pick, 1000)}) != ErrCode::ok) throw RefusedDesign("it cannot be split");
   return gaps;
 }
 
