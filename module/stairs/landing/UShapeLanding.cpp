@@ -1,4 +1,6 @@
 // The landing between two runs that lie side by side.
+#include <algorithm>
+
 #include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 #include "stairs/landing/LandingCurves.h"
@@ -16,6 +18,7 @@ struct Gaps {
   Gaps(const Points& previous, const Points& current)
       : left(vecDist(previous[0], current[0])), right(vecDist(previous[1], current[1])) {}
   std::size_t outerSide() const { return right - drawingTolerance > left ? 1 : 0; }
+  bool touch() const { return std::min(left, right) < drawingTolerance; }
 };
 
 // How far ahead of the run's start on that side the ray is met; against the walking direction that is into the landing.
@@ -49,22 +52,27 @@ Points extendCurrentRunEnds(const RunEndInfo& ends) {
 
 // The inner line passes through the run end that lies farther into the landing, seen on the outer side, where the two
 // lie farther apart; the outer line a landing width beyond.
-std::optional<UShapeIntersections::MiddleLines> createMiddleLines(const RunEndInfo& ends, const Points& currentPoints) {
+std::optional<UShapeIntersections::MiddleLines> createMiddleLines(const RunEndInfo& ends) {
   const RunEndRecord &previous = ends.previousRunEnd, &current = ends.currentRunEnd;
+  const bool extends = shouldExtendCurrentRunEnds(ends);
+  const Points currentPoints = extends ? extendCurrentRunEnds(ends) : current.points;
   const PlanRay previousEnd{previous.points[1], previous.riserDirection()};
   const PlanRay currentEnd{currentPoints[1], -current.riserDirection()};
-  const std::size_t outer = Gaps(previous.points, currentPoints).outerSide();
+  const Gaps gaps(previous.points, currentPoints);
+  const std::size_t outer = gaps.outerSide();
   const auto previousOnCurrent = meet({currentPoints[outer], -current.directions[outer]}, previousEnd);
   const auto currentOnPrevious = meet({previous.points[outer], previous.directions[outer]}, currentEnd);
   if (!previousOnCurrent || !currentOnPrevious) return warnAnd("lineXline error.", std::nullopt);
 
-  // Where both lie as far, the current run counts, also when a hair of the drawing says otherwise. That may be no
-  // longer than the two lines differ over the landing, for of parallel ones the farther counts, and nothing hangs on a
-  // tie.
+  // People start a flight in line with the end of the one below, and not quite parallel to it. Then the previous run
+  // counts when the two open and the current one when they close, whatever a hair of the drawing says; where they touch
+  // there, both lie as far, and the current one counts. The hair may be no longer than the two lines differ over the
+  // landing, for of parallel ones the farther counts.
   const double sine = std::abs(vecCross2d(current.directions[outer], previousEnd.direction));
   const double hair =
-      std::min(drawingTolerance, std::abs(previousOnCurrent->onFirst + currentOnPrevious->onFirst) * sine);
-  const bool isCurrentFarther = (previousOnCurrent->onFirst - currentOnPrevious->onFirst) * sine <= hair;
+      std::clamp((previousOnCurrent->onFirst + currentOnPrevious->onFirst) * sine, -drawingTolerance, drawingTolerance);
+  const bool isCurrentFarther = extends || (previousOnCurrent->onFirst - currentOnPrevious->onFirst) * sine <=
+                                               (gaps.touch() ? std::abs(hair) : hair);
   const PlanRay& inner = isCurrentFarther ? currentEnd : previousEnd;
   const XYZ outwards = isCurrentFarther ? -current.directions[outer] : previous.directions[outer];
   return UShapeIntersections::MiddleLines{inner, PlanRay{inner.point + outwards * ends.width, inner.direction}};
@@ -73,9 +81,7 @@ std::optional<UShapeIntersections::MiddleLines> createMiddleLines(const RunEndIn
 
 bool LandingCurves::createOrCalcUShapeLanding(Owner<GLine>* correctedInnerMiddleLine) {
   if (!m_oInnerMiddleLine || !m_oOuterMiddleLine) {
-    const auto lines =
-        createMiddleLines(m_runEndInfo, shouldExtendCurrentRunEnds(m_runEndInfo) ? extendCurrentRunEnds(m_runEndInfo)
-                                                                                 : m_runEndInfo.currentRunEnd.points);
+    const auto lines = createMiddleLines(m_runEndInfo);
     if (!lines) return false;
     m_oInnerMiddleLine = lineAlong((*lines)[0]);
     m_oOuterMiddleLine = lineAlong((*lines)[1]);

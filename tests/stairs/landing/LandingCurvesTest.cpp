@@ -197,6 +197,8 @@ TEST(LandingCurves, RunsThatAreOffByAHair) {
   const PlanRay passing{touching.at(3), vecCross(zAxis, obtuse)};
   const XYZ slight{std::sin(10 * pi / 180), std::cos(10 * pi / 180), 0};
   const PlanRay bending{XYZ(2, 0, 0) + vecCross(zAxis, slight) * 2, slight};
+  const XYZ opening{std::sin(0.2 * pi / 180), -std::cos(0.2 * pi / 180), 0};
+  const PlanRay inLine{XYZ(3.5, 0, 0) + vecCross(zAxis, opening) * 2, opening};
   for (const double hair : {-0.0025, -0.0006, 0.0004, 0.0006, 0.001, 0.0025}) {
     const auto cases = [&](double off) {
       return std::vector<LandingCase>{
@@ -205,6 +207,7 @@ TEST(LandingCurves, RunsThatAreOffByAHair) {
           {"around a corner", arriving(), straightRun({-2 + off, 2, 0}, {-9, 2, 0}, 4)},
           {"around a corner, farther ahead", arriving(), straightRun({-2, 2 + off, 0}, {-9, 2 + off, 0}, 4)},
           {"back, farther ahead", arriving(), straightRun({6, off, 0}, {6, -9, 0}, 4)},
+          {"back a little askew, in line with the end", arriving(), straightRun(inLine.at(off), inLine.at(9), 4)},
           {"back aslant, both as far", arriving(), straightRun(slanted.at(off), slanted.at(9), 4)},
           {"touching, by little more than a right angle", arriving(), straightRun(touching.at(off), touching.at(9), 4)},
           {"ahead of the corner, by little more than a right angle", arriving(),
