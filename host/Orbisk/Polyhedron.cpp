@@ -14,6 +14,7 @@
 #include <TopoDS_Vertex.hxx>
 #include <TopoDS_Wire.hxx>
 #include <map>
+#include <set>
 #include <span>
 
 #include "Orbisk/KernelCurves.h"
@@ -225,27 +226,53 @@ Loop withoutStraightCorners(const Loop& loop, const Corners& corners) {
   return kept;
 }
 
-// Of the cells together: an edge between two of them runs both ways and falls out. None when what is left touches
-// itself.
-std::optional<std::vector<Loop>> boundsOf(std::vector<Loop> cells, const Corners& corners) {
+using Edges = std::multimap<Corner, Corner>;
+
+// Of those that leave the last corner of the way, the edge that has the same part of the face on its left.
+Edges::iterator findNext(Edges& edges, const Loop& way, const XYZ& normal, const Corners& corners) {
+  const auto [first, last] = edges.equal_range(way.back());
+  const XYZ& here = corners[way.back()];
+  const XYZ back = way.size() > 1 ? corners[way[way.size() - 2]] - here : XYZ();
+  const auto turn = [&](const Edges::value_type& edge) { return vecAngle(corners[edge.second] - here, back, normal); };
+  return std::ranges::min_element(first, last, {}, turn);
+}
+
+// Of the cells together: an edge between two of them runs both ways and falls out. Where what is left touches itself at
+// a corner, it is several loops. None when cells overlap.
+std::optional<std::vector<Loop>> boundsOf(std::vector<Loop> cells, const XYZ& normal, const Corners& corners) {
   std::vector<Loop*> all;
   for (Loop& cell : cells) all.push_back(&cell);
   corners.shareBetween(all);
   std::map<std::pair<Corner, Corner>, int> surplus;
   for (const Loop& cell : cells)
     forEachEdge(cell, [&](Corner a, Corner b) { surplus[std::minmax(a, b)] += (a < b) - (b < a); });
-  std::map<Corner, Corner> next;
+  Edges edges;
   for (const auto& [edge, count] : surplus) {
-    const auto [from, to] = count > 0 ? edge : std::pair(edge.second, edge.first);
-    if (count != 0 && (std::abs(count) > 1 || !next.emplace(from, to).second)) return {};
+    if (std::abs(count) > 1) return {};
+    if (count != 0) edges.insert(count > 0 ? edge : std::pair(edge.second, edge.first));
   }
   std::vector<Loop> loops;
-  while (!next.empty()) {
-    Loop loop;
-    for (auto step = next.extract(next.begin()); step; step = next.extract(step.mapped())) loop.push_back(step.key());
-    if (Loop bends = withoutStraightCorners(loop, corners); bends.size() > 2) loops.push_back(std::move(bends));
+  for (Loop way; !edges.empty();) {
+    if (way.size() < 2) way = {edges.begin()->first};
+    const auto step = findNext(edges, way, normal, corners);
+    const auto passed = std::ranges::find(way, step->second);
+    if (passed == way.end()) {
+      way.push_back(step->second);
+    } else {
+      if (Loop bends = withoutStraightCorners({passed, way.end()}, corners); bends.size() > 2)
+        loops.push_back(std::move(bends));
+      way.erase(std::next(passed), way.end());
+    }
+    edges.erase(step);
   }
   return loops;
+}
+
+Facet facetOf(std::span<const Loop> loops, const XYZ& normal, const Corners& corners) {
+  Facet facet{normal, {}};
+  for (const Loop& loop : loops)
+    forEachEdge(loop, [&](Corner a, Corner b) { facet.bounds.push_back({corners[a], corners[b]}); });
+  return facet;
 }
 
 // A hole belongs to the smallest outer loop around it.
@@ -256,12 +283,12 @@ bool addRegions(std::vector<Loop> loops, const Patch& like, const Corners& corne
     if (area(loop) > 0) regions.push_back({{loop}, &like});
   for (const Loop& hole : loops) {
     if (area(hole) > 0) continue;
+    // A corner, or the middle of a side, may touch the outline around it.
+    const XYZ onHole = corners[hole[0]] + (corners[hole[1]] - corners[hole[0]]) * 0.382;
     Region* around = nullptr;
     for (Region& region : std::span(regions.begin() + first, regions.end())) {
-      Facet facet{like.normal, {}};
-      forEachEdge(region.loops[0], [&](Corner a, Corner b) { facet.bounds.push_back({corners[a], corners[b]}); });
-      if (facet.holds(corners[hole[0]]) && (!around || area(region.loops[0]) < area(around->loops[0])))
-        around = &region;
+      const Facet facet = facetOf({region.loops.data(), 1}, like.normal, corners);
+      if (facet.holds(onHole) && (!around || area(region.loops[0]) < area(around->loops[0]))) around = &region;
     }
     if (!around) return false;
     around->loops.push_back(hole);
@@ -274,6 +301,32 @@ bool hasTooShortEdge(const std::vector<Region>& regions, const Corners& corners)
   for (const Region& region : regions)
     for (const Loop& loop : region.loops)
       forEachEdge(loop, [&](Corner a, Corner b) { isFound |= vecDist(corners[a], corners[b]) <= shortestEdge; });
+  return isFound;
+}
+
+// Whether two parts of a face touch at a corner from which an edge runs on within another face: there the solid is cut
+// in two, or nearly so, and that face is not.
+bool touchAlongEdge(const std::vector<Region>& regions, const Corners& corners) {
+  std::set<std::pair<const Patch*, Corner>> passed;
+  std::set<Corner> touching;
+  for (const Region& region : regions)
+    for (const Loop& loop : region.loops)
+      for (Corner corner : loop)
+        if (!passed.emplace(region.part, corner).second) touching.insert(corner);
+  const auto isWithinFace = [&](const XYZ& point) {
+    return std::ranges::any_of(regions, [&](const Region& region) {
+      const Facet facet = facetOf(region.loops, region.part->normal, corners);
+      return std::abs(facet.heightOf(point)) < kernelTolerance && facet.holds(point) &&
+             std::ranges::none_of(facet.bounds,
+                                  [&](const Segment& bound) { return bound.holds(point, kernelTolerance); });
+    });
+  };
+  bool isFound = false;
+  for (const Region& region : regions)
+    for (const Loop& loop : region.loops)
+      forEachEdge(loop, [&](Corner a, Corner b) {
+        isFound = isFound || (touching.contains(a) && isWithinFace((corners[a] + corners[b]) / 2));
+      });
   return isFound;
 }
 
@@ -344,7 +397,7 @@ std::optional<DerivedShape> joinPatches(const std::vector<Patch>& patches, doubl
     std::vector<Loop> cells;
     for (const Patch& patch : std::span(first, last))
       for (Loop& cell = cells.emplace_back(); const XYZ& point : patch.corners) cell.push_back(corners.numberOf(point));
-    std::optional<std::vector<Loop>> loops = boundsOf(std::move(cells), corners);
+    std::optional<std::vector<Loop>> loops = boundsOf(std::move(cells), first->normal, corners);
     if (!loops || !addRegions(std::move(*loops), *first, corners, regions)) return {};
     first = last;
   }
@@ -357,14 +410,14 @@ std::optional<DerivedShape> joinPatches(const std::vector<Patch>& patches, doubl
     for (Region& region : regions) {
       for (Loop& loop : region.loops)
         for (Corner& corner : loop) corner = numbers[corner];
-      std::optional<std::vector<Loop>> loops = boundsOf(std::move(region.loops), corners);
+      std::optional<std::vector<Loop>> loops = boundsOf(std::move(region.loops), region.part->normal, corners);
       if (!loops || !addRegions(std::move(*loops), *region.part, corners, joined)) return {};
     }
     regions = std::move(joined);
     corners.shareBetween(loopsOf(regions));
     shells = shellsOf(regions, corners);
   }
-  if (!shells) return {};
+  if (!shells || touchAlongEdge(regions, corners)) return {};
   return guarded([&]() -> std::optional<DerivedShape> {
     DerivedShape result;
     const BRep_Builder builder;
