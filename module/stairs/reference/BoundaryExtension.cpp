@@ -1,13 +1,14 @@
 #include "stairs/reference/BoundaryExtension.h"
 
 #include "Orbisk/CurveLoop.h"
-#include "Orbisk/Relations.h"
 #include "curves/CurveComparison.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 #include "layout/CurveChain.h"
 
 namespace {
-// The curves of the boundary from its start to the only point where the line crosses one of them.
+// The curves of the boundary from its start to the only point where the line crosses one of them, or its end but for a
+// hair.
 Owner<CurveLoop> cutBoundaryAtLine(const CurveLoop& boundary, const GCurve& line, bool firstCurveOnly) {
   auto part = makeOwner<CurveLoop>();
   const int searched = firstCurveOnly ? 1 : boundary.numCurves();
@@ -15,7 +16,7 @@ Owner<CurveLoop> cutBoundaryAtLine(const CurveLoop& boundary, const GCurve& line
     const GCurve* curve = boundary.getCurve(j);
     if (!curve) continue;
     part->appendCopy(*curve);
-    const CurveMeetings meetings = intersectCurves(line, *curve, false, true);
+    const CurveMeetings meetings = findDrawnMeetings(line, *curve, false, true);
     if (meetings.relation != CurveRelation::Points || meetings.count() != 1) continue;
     part->last()->setEndParam(1, meetings.paramsB.front());
     return part;
