@@ -169,6 +169,8 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1994000744, "older winder", "drawn"},     // at the floor the end of a stringer touches itself at a corner
       {2001010022, "askew", "drawn"},            // each flight lies beyond the end of the other by the same hair
       {2001030013, "askew", "drawn"},            // two flights that turn back are nearly parallel but for a hair
+      {2030001227, "bent run", "drawn"},         // a riser leaves the end of a carriage at its very corner
+      {2002020080, "fan", "drawn"},              // a corner of a landing lies as deep as steps reach under it
   };
   for (const auto& [seed, shape, law] : designs) {
     Range range;
