@@ -1,5 +1,6 @@
 #pragma once
 #include <map>
+#include <numeric>
 #include <span>
 
 #include "railing/element/BaseRailing.h"
