@@ -35,10 +35,11 @@ struct SideWalk {
 // differ by a hair, which makes no piece of its own.
 std::array<double, 2> chooseNextPiece(SideWalk& first, SideWalk& second) {
   if (std::abs(first.startHeight() - second.startHeight()) < drawingTolerance) {
+    const double foot = std::min(first.startHeight(), second.startHeight());
     const double top = std::min(first.endHeight(), second.endHeight());
     first.climbTo(top);
     second.climbTo(top);
-    return {first.startHeight(), top};
+    return {foot, top};
   }
   const bool firstIsLower = first.startHeight() < second.startHeight();
   SideWalk& lower = firstIsLower ? first : second;

@@ -218,6 +218,7 @@ TEST(SweepPath, AMiddlePathJoinsPointsOfEqualHeight) {
   appendSlopedLines(left, {{0, 4, 0}, {8, 4, 4}});
   appendSlopedLines(rounded, {{0, 0, 0.002}, {8, 0, 3.998}});
   EXPECT_EQ(between(left, rounded), "(0,3,0)-(8,3,3.998)");
+  EXPECT_EQ(between(rounded, left), "(0,1,0)-(8,1,3.998)");
   appendSlopedLines(right, {{0, 0, 0}, {4, -4, 2}, {8, 0, 4}});
   EXPECT_EQ(between(left, right), "(0,3,0)-(4,2,2)-(8,3,4)");
   inner.appendSegmentWithHeights(*levelArc({}, 2, 0, -pi / 2), {0, 3});
