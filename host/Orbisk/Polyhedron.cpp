@@ -116,6 +116,16 @@ namespace {
 using Corner = std::size_t;
 using Loop = std::vector<Corner>;
 
+// A corner beside both edges that meet at the next one makes a way there and back, which bounds nothing.
+void dropWaysBack(Loop& loop) {
+  for (std::size_t i = 0; loop.size() > 2 && i < loop.size(); ++i) {
+    if (loop[i] != loop[(i + 2) % loop.size()]) continue;
+    std::ranges::rotate(loop, loop.begin() + std::ptrdiff_t(i));
+    loop.erase(loop.begin(), loop.begin() + 2);
+    return dropWaysBack(loop);
+  }
+}
+
 // Gives points that fall together one number.
 class Corners {
  public:
@@ -171,6 +181,7 @@ class Corners {
           return vecDistSqr(m_points[a], edge.from) < vecDistSqr(m_points[b], edge.from);
         });
       }
+      dropWaysBack(finer);
       *loop = std::move(finer);
     }
   }
@@ -332,13 +343,16 @@ bool touchAlongEdge(const std::vector<Region>& regions, const Corners& corners) 
 
 using Shell = std::vector<const Region*>;
 
-// In the order of their first regions. None unless every edge is run through once each way.
+// In the order of their first regions. None unless every edge is run through once each way and every loop encloses
+// something.
 std::optional<std::vector<Shell>> shellsOf(const std::vector<Region>& regions, const Corners& corners) {
   std::map<std::pair<Corner, Corner>, std::size_t> regionOf;
   bool isSound = true;
   for (std::size_t r = 0; r < regions.size(); ++r)
-    for (const Loop& loop : regions[r].loops)
+    for (const Loop& loop : regions[r].loops) {
+      isSound &= loop.size() > 2;
       forEachEdge(loop, [&](Corner a, Corner b) { isSound &= regionOf.emplace(std::pair(a, b), r).second; });
+    }
   std::vector<std::pair<std::size_t, std::size_t>> links;
   for (const auto& [edge, region] : regionOf) {
     const auto twin = regionOf.find({edge.second, edge.first});

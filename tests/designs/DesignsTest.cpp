@@ -168,6 +168,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {2010010301, "mixed flights", "drawn"},    // two walls cross and, next to the joint, meet again
       {1994000744, "older winder", "drawn"},     // at the floor the end of a stringer touches itself at a corner
       {2030000070, "older post", "place"},       // the sides of a carriage's path start a hair apart in height
+      {2043000135, "older post", "whole"},       // a corner lies beside both sides of a sharp one
       {2001010022, "askew", "drawn"},            // each flight lies beyond the end of the other by the same hair
       {2001030013, "askew", "drawn"},            // two flights that turn back are nearly parallel but for a hair
       {2030001227, "bent run", "drawn"},         // a riser leaves the end of a carriage at its very corner
