@@ -160,10 +160,8 @@ Owner<Plane> makeBendPlane(const SupportCurveEnd& leader, const SupportCurveEnd&
   const double apart = vecLength2d(follower.point() - origin);
   if (apart > drawingTolerance && leadsThrough(leader, follower.point()) && !runsBack(leader, follower)) {
     origin = follower.point();
-  } else if (apart > drawingTolerance && !leadsThrough(follower, origin)) {
-    // A line beside the start of a round one crosses it as near before as behind: the leader keeps its length.
-    const XYZ beyond = leader.planDirection() * (leader.end ? drawingTolerance : -drawingTolerance);
-    const auto crossing = findDrawnCornerInPlan(*leader.curve, *follower.curve, origin + beyond);
+  } else if (apart > drawingTolerance && !leadsThrough(follower, origin) && !findSupportSense(leader, follower)) {
+    const auto crossing = findDrawnCornerInPlan(*leader.curve, *follower.curve, origin);
     if (crossing && vecLength2d(crossing->point - origin) <= apart + leader.body.width() + follower.body.width())
       origin = crossing->point;
   }
