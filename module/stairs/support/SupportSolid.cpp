@@ -91,20 +91,20 @@ bool passesCorner(const StairsSupport& support) {
 }
 
 // A carriage under the edge of a flight or landing has a side in common with the steps, which in a drawing lie a hair
-// beside each other. So the steps move outwards: by more than those of the flight below reach beyond theirs, or, where
-// risers may lie aslant, by next to nothing, and not at all where one of them may end the carriage.
+// beside each other. So the steps move outwards.
+XYZ findWayBeyondSide(const StairsSupport& support, int end, double hair) {
+  if (support.isMiddleSupport() || support.getHorizontalOffset() > drawingTolerance) return {};
+  const double outwards = support.getSideIdxFromInternalPerspective() == 0 ? -2 : 2;
+  return vecCross(support.getPathEnd(end).planDirection(), zAxis) * (hair * outwards);
+}
+
+// By more than those of the flight below reach beyond theirs, or, where risers may lie aslant, by next to nothing, and
+// not at all where one of them may end the carriage. Where a round one goes straight on, only the steps there move.
 void moveBeyondSide(const StairsSupport& support, Geometry& steps) {
   const auto* run = as<StairsRun>(support.getHostComponent());
-  const auto* path = as<GLine>(support.getSupportPathCurve());
-  XYZ along;
-  if (support.isMiddleSupport() || support.getHorizontalOffset() > drawingTolerance || !path ||
-      !vecUnit(atHeight(path->getEnd(1) - path->getEnd(0), 0), along))
-    return;
   const bool mayLieAslant = run && !run->isStraightRun();
-  if (mayLieAslant && !passesCorner(support)) return;
-  const double hair = mayLieAslant ? vertexTolerance : drawingTolerance,
-               outwards = support.getSideIdxFromInternalPerspective() == 0 ? -2 : 2;
-  steps.move(vecCross(along, zAxis) * (hair * outwards));
+  if (!as<GLine>(support.getSupportPathCurve()) || (mayLieAslant && !passesCorner(support))) return;
+  steps.move(findWayBeyondSide(support, 0, mayLieAslant ? vertexTolerance : drawingTolerance));
 }
 
 // The carriage of a landing ends where the next flight begins, or a hair behind its first riser. So the steps of that
@@ -222,6 +222,7 @@ Owner<Geometry> StairsSupportCutByHostFillerGStep::collectFillers(const StairsSu
     if (!host->getFillerGeom()) continue;
     Owner<Geometry> beyond = host->getFillerGeom()->copy(this, 0, end);
     beyond->move(findWayBehindRiser(support, end));
+    if (!as<GLine>(support.getSupportPathCurve())) beyond->move(findWayBeyondSide(support, end, vertexTolerance));
     if (booleanSolidsAbsorbSecondOperand(*fillers, *beyond, BooleanKind::Union))
       warn("Filler geometry boolean operation failed.");
   }
