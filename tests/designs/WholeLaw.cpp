@@ -128,12 +128,14 @@ class Inspection {
     return std::min(run.getStairsRunType()->getTotalDepth(), height - run.getBottomElevation());
   }
 
-  // Somebody who kicks against it in its middle hits something.
+  // Somebody who kicks straight against it in its middle hits something.
   void inspectRiser(const StairsRun& run, const TreadContour& tread, double height) {
     if (!run.hasRiser() && !run.hasMonolithicSupport()) return;
     constexpr double before = 0.3, reach = 0.6;
-    const XYZ place = atHeight(tread.lower->getCurve(0)->evaluate(0.5, true), height - run.getActualRiserHeight() / 2);
-    const XYZ ahead = asUnitOrZero(atHeight(tread.upper->getCurve(0)->evaluate(0.5, true) - place, 0));
+    const GCurve& riser = *tread.lower->getCurve(0);
+    const XYZ place = atHeight(riser.evaluate(0.5, true), height - run.getActualRiserHeight() / 2);
+    XYZ ahead = asUnitOrZero(vecCross(riser.unitTangent(0.5, true), zAxis));
+    if (vecDot(ahead, tread.upper->getCurve(0)->evaluate(0.5, true) - place) < 0) ahead = -ahead;
     for (const SolidShapePtr& shape : {shapeOf(&run), shapeOf(m_document.getElement(run.getTriserSymId()))})
       if (const auto hit = shape ? shape->firstHit(place - ahead * before, ahead, 1e-6) : std::nullopt;
           hit && hit->second < reach)
