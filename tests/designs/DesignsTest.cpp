@@ -160,6 +160,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1730301018, "mixed flights", "marks"},    // a jag of the mark touches the corner about which the run turns
       {1735002204, "drawn railing", "marks"},    // a rail lies midway between two flights
       {2027000679, "drawn railing", "redrawn"},  // a split at the end of a landing looks like a corner of the sketch
+      {2051000786, "spiral", "marks"},           // the mark leaves a rail at a corner of its end
       {1911000833, "mixed flights", "drawn"},    // the kernel finds nothing where a carriage lies in its steps
       {1931001308, "mixed flights", "drawn"},    // a carriage crosses the next one on both sides of the joint
       {1911000497, "older walk", "drawn"},       // the sides of a landing do not quite meet between two flights

@@ -116,7 +116,7 @@ int countPassages(const std::vector<RailEdgeCurve>& edge) {
 
 // A mark that passes an end of the rail aslant crosses the line across it and one edge. That line goes on from the
 // other edge then, so that the mark passes both.
-void cutLineAcross(RailEdges& edges, int end, const StairsCutParts& marks, double railHeight) {
+void cutLineAcross(RailEdges& edges, int end, const StairsCutParts& marks) {
   const auto outermost = [end](std::vector<RailEdgeCurve>& edge) { return end ? edge.end() - 1 : edge.begin(); };
   if (edges[1].size() < 2 || !outermost(edges[1])->isAcross) return;
   RailEdgeCurve across = std::move(*outermost(edges[1]));
@@ -135,9 +135,10 @@ void cutLineAcross(RailEdges& edges, int end, const StairsCutParts& marks, doubl
       across.spatial->flip();
       for (RailEdgeCurve::Passage& passage : across.passages) std::swap(passage.startsBehind, passage.endsBehind);
     }
-    const SidesOfMarks sides(across, {}, marks, railHeight);
-    for (const int line : {0, 1})
-      if (across.passages[line].changesSides()) sides.findPassage(across.passages[line], line);
+    for (const int line : {0, 1}) {
+      const double share = findShareAtCutLine(marks, across.spatial->getEnd(0), across.spatial->getEnd(1), line);
+      across.passages[line].param = across.spatial->rawParam(share);
+    }
   }
   edges[side].insert(end ? edges[side].end() : edges[side].begin(), std::move(across));
 }
@@ -193,6 +194,6 @@ RailEdges cutRailEdges(const PlanRail::Edges& piece, double railHeight, const St
     }
   for (const int side : {0, 1}) cutSquareTo(edges[1 - side], edges[side]);
   for (std::vector<RailEdgeCurve>& edge : edges) leaveOutPassagesAtEnds(edge);
-  for (const int end : {0, 1}) cutLineAcross(edges, end, marks, railHeight);
+  for (const int end : {0, 1}) cutLineAcross(edges, end, marks);
   return edges;
 }

@@ -128,3 +128,22 @@ bool liesOnCutLine(const StairsCutPart& part, const XYZ& point, int line) {
   const StairsRunCutLines::Line* cut = findLine(getCutLines(part), line);
   return cut && measureToCutLine(point, *cut->extended) < drawingTolerance;
 }
+
+double findShareAtCutLine(const StairsCutParts& parts, const XYZ& from, const XYZ& to, int line) {
+  double share = 0, nearest = HUGE_VAL;
+  for (const StairsCutPart& part : parts) {
+    const StairsRunCutLines::Line* cut = findLine(getCutLines(part), line);
+    if (!cut) continue;
+    const double height = StairsGRepUtils::getCurveLoopHeight(*cut->extended);
+    const XYZ start = atHeight(from, height), end = atHeight(to, height);
+    std::vector<XYZ> places{start, end};
+    for (const Owner<GCurve>& curve : cut->extended->getCurveArray())
+      std::ranges::copy(findDrawnMeetings(GLine(start, end), *curve).points, std::back_inserter(places));
+    for (const XYZ& place : places)
+      if (const double distance = measureToCutLine(place, *cut->extended); distance < nearest) {
+        nearest = distance;
+        share = vecDist(start, place) / vecDist(start, end);
+      }
+  }
+  return share;
+}

@@ -46,6 +46,8 @@ const StairsCutPart* findCutPart(const StairsCutParts& parts, const XYZ& point, 
 // Whether the way up passes that line of the mark before it comes to the point.
 bool liesBehindCutLine(const StairsCutPart& part, const XYZ& point, int line);
 bool liesOnCutLine(const StairsCutPart& part, const XYZ& point, int line);
+// The share of a straight way at which it crosses that line, or 0 or 1 for the end beside which the line passes it.
+double findShareAtCutLine(const StairsCutParts& parts, const XYZ& from, const XYZ& to, int line);
 
 // How far beyond the sides of a run the lines must go on.
 double correctRailOffset(double maxRailOffset);
