@@ -41,12 +41,14 @@ class RailingInspection {
 
   std::string run() {
     for (const BaseRailing* railing : m_document.all<BaseRailing>()) inspect(*railing);
-    for (const auto& [railing, point] : m_middles)
+    // They may cross.
+    for (const auto& [railing, points] : m_places)
       for (const Rails& other : m_rails)
-        if (other.railing != railing && std::ranges::any_of(findTops(other, point), [&](double top) {
-              return std::abs(top - point.z) < tolerance;
+        if (other.railing != railing && std::ranges::all_of(points, [&](const XYZ& point) {
+              return std::ranges::any_of(findTops(other, point),
+                                         [&](double top) { return std::abs(top - point.z) < tolerance; });
             }))
-          report(*railing, point, "two rails lie in one place");
+          report(*railing, points[0], "two rails lie in one place");
     return m_faults;
   }
 
@@ -225,7 +227,8 @@ class RailingInspection {
         return report(*rails.element, one.point, "there is a gap in a rail");
     const std::vector<std::vector<double>> shown = followAll(samples, betweenCorners);
     for (const std::vector<double>& tops : shown) {
-      m_middles.emplace_back(rails.railing, atHeight(samples[samples.size() / 2].point, tops[samples.size() / 2]));
+      const auto getPlace = [&](std::size_t i) { return atHeight(samples[i].point, tops[i]); };
+      m_places.emplace_back(rails.railing, std::array{getPlace(samples.size() / 2), getPlace(samples.size() / 3)});
       if (m_withHeightsOfRails) inspectHeights(line, samples, tops);
     }
     if (line.length > widestProfile && !isRoundedAway && shown.size() < rails.bodies.size() * rails.heights.size())
@@ -404,7 +407,7 @@ class RailingInspection {
   Treads m_treads;
   std::set<std::tuple<ElementId, ElementId, std::string>> m_feet;
   std::vector<Rails> m_rails;
-  std::vector<std::pair<const BaseRailing*, XYZ>> m_middles;  // of the curves of all rails
+  std::vector<std::pair<const BaseRailing*, std::array<XYZ, 2>>> m_places;  // on the curves of all rails
   std::string m_faults;
 };
 
