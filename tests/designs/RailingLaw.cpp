@@ -192,7 +192,8 @@ class RailingInspection {
         samples.push_back(sampleAt(line, position));
         if (samples.back().tops.empty()) samples.back() = sampleAt(line, position + besideUprightPiece);
       }
-      if (findLengthOfSpike(path, index, aside) > 0) continue;
+      // At a narrow well the rails before and after a piece that is no longer than they are wide meet in its place.
+      if (length < widestProfile || findLengthOfSpike(path, index, aside) > 0) continue;
       const auto cutAt = [&](int corner) {
         const double beside = findLengthOfSpike(path, corner == index ? index - 1 : corner, aside);
         return beside + std::max(2 * aside + radius, (aside + radius) * findReachOfCorner(path, corner));
@@ -231,7 +232,7 @@ class RailingInspection {
       m_places.emplace_back(rails.railing, std::array{getPlace(samples.size() / 2), getPlace(samples.size() / 3)});
       if (m_withHeightsOfRails) inspectHeights(line, samples, tops);
     }
-    if (line.length > widestProfile && !isRoundedAway && shown.size() < rails.bodies.size() * rails.heights.size())
+    if (!isRoundedAway && shown.size() < rails.bodies.size() * rails.heights.size())
       report(*rails.element, samples[samples.size() / 2].point, "a rail does not follow the path of its railing");
   }
 
