@@ -64,6 +64,26 @@ std::string compareMoved(const char* what, const Portrait& wanted, const Design&
 
 bool hasEqualSides(const Design& design) { return design.construction.left == design.construction.right; }
 
+}  // namespace
+
+std::string findLopsidedness(const Design& design, const ADocument& document) {
+  const Portrait wanted(document, design.place.trf());
+  Design mirrored = design;
+  mirrored.place.isMirrored = !design.place.isMirrored;
+  Trf motion, mirror;
+  motion.setToRotationAtPoint(design.place.origin, zAxis, 1);
+  motion.origin += XYZ(7, -3, 0);
+  mirror.setToMirror(design.place.origin, {0.6, 0.8, 0});
+  return compareBuilt("built as its mirror image", wanted, mirrored, 2 * findReachOfRounding(design)) +
+         compareMoved("moved", wanted, design, document, motion) +
+         // A type keeps its sides. Left and right, which change places, are alike but for their rounding.
+         (hasEqualSides(design)
+              ? compareMoved("mirrored", wanted, design, document, mirror, findReachOfRounding(design))
+              : "");
+}
+
+namespace {
+
 // Where a baluster stands next to a riser, a hair decides on which step.
 class Steps {
  public:
@@ -99,52 +119,30 @@ bool areOfRailings(const std::string& differences) {
   return true;
 }
 
-// The design, which the document shows, and another drawing of it.
-std::string compareDrawn(const std::string& what, const Portrait& wanted, const ADocument& document, Design design,
-                         Design other) {
-  const double moved = findReachOfRounding(design) + findReachOfRounding(other);
-  if (moved == 0) return compareBuilt(what, wanted, other, moved);
-  std::optional<Steps> steps;
-  const auto isTie = [&, place = design.place.trf()](const Outline& here, const Outline& there) {
-    if (!steps) steps.emplace(document, place);
-    return steps->meetUnder(here, there, moved);
-  };
-  std::string differences = compareBuilt(what, wanted, other, moved, isTie);
-  // A bend or a baluster that just fits into a railing fits into some drawings of it, be it the one or the other.
-  for (int i = 0; i < 6 && !differences.empty() && areOfRailings(differences); ++i) {
-    for (Design* drawing : {&design, &other}) drawing->place.turn += 0.4;
-    differences = compareBuilt(what, design, other, moved, isTie);
-  }
-  return differences;
-}
-
 }  // namespace
-
-std::string findLopsidedness(const Design& design, const ADocument& document) {
-  const Portrait wanted(document, design.place.trf());
-  Design mirrored = design;
-  mirrored.place.isMirrored = !design.place.isMirrored;
-  Trf motion, mirror;
-  motion.setToRotationAtPoint(design.place.origin, zAxis, 1);
-  motion.origin += XYZ(7, -3, 0);
-  mirror.setToMirror(design.place.origin, {0.6, 0.8, 0});
-  return compareDrawn("built as its mirror image", wanted, document, design, mirrored) +
-         compareMoved("moved", wanted, design, document, motion) +
-         // A type keeps its sides. Left and right, which change places, are alike but for their rounding.
-         (hasEqualSides(design)
-              ? compareMoved("mirrored", wanted, design, document, mirror, findReachOfRounding(design))
-              : "");
-}
 
 std::string findTracesOfRounding(const Design& design, const ADocument& document) {
   const Portrait wanted(document, design.place.trf());
+  std::optional<Steps> steps;
   std::string faults;
   for (const int micrometres : {1, 10, 100}) {
     Design rounded = design;
     rounded.place.roundedTo = micrometres / 1e6 / metresPerFoot;
     rounded.place.turn += std::log10(micrometres) + 1;  // on other axes
-    faults +=
-        compareDrawn("rounded to " + std::to_string(micrometres) + " micrometres", wanted, document, design, rounded);
+    const double moved = findReachOfRounding(design) + findReachOfRounding(rounded);
+    const auto isTie = [&](const Outline& here, const Outline& there) {
+      if (!steps) steps.emplace(document, design.place.trf());
+      return steps->meetUnder(here, there, moved);
+    };
+    const std::string what = "rounded to " + std::to_string(micrometres) + " micrometres";
+    std::string differences = compareBuilt(what, wanted, rounded, moved, isTie);
+    // A bend or a baluster that just fits into a railing fits into some drawings of it, be it the one or the other.
+    Design redrawn = design;
+    for (int i = 0; i < 3 && !differences.empty() && areOfRailings(differences); ++i) {
+      for (Design* drawing : {&redrawn, &rounded}) drawing->place.turn += 0.4;
+      differences = compareBuilt(what, redrawn, rounded, moved, isTie);
+    }
+    faults += differences;
   }
   return faults;
 }

@@ -40,7 +40,7 @@ bool turnsAtPost(const StairsRunAndLanding& component) {
 // they share nothing.
 bool meetByAHair(const SolidShapePtr& one, const SolidShapePtr& other) {
   return std::ranges::any_of(std::array{XYZ(1, 0, 0), XYZ(-1, 0, 0), XYZ(0, 1, 0), XYZ(0, -1, 0)}, [&](const XYZ& way) {
-    return commonVolume(one, other->transformed({.origin = way * drawingTolerance})) < sliver;
+    return commonVolume(one, other->transformed({.origin = way * nearness})) < sliver;
   });
 }
 

@@ -213,8 +213,7 @@ std::array<SketchOnStairs::Stand, 2> findStandOfPieces(const BaseRailing& railin
   SketchOnStairs sketch(*stairs);
   SketchOnStairs::Stand stand = SketchOnStairs::Stand::of(railing);
   // The cut is a new joint, at which a drawn sketch might seem to turn on to another flight.
-  if (const Owner<CurveLoop> uncut = stand.lastPlace ? nullptr : railing.getPathLoop(false, true))
-    stand.lastPlace = sketch.findPlace(sketch.place(pointersTo(uncut->getCurveArray()), stand));
+  if (!stand.lastPlace) stand.lastPlace = railing.findPlaceOnStairs();
   const auto footings = sketch.place(getCurves(links), stand);
   const auto first = std::span(footings).first(static_cast<std::size_t>(startOfSecond)),
              second = std::span(footings).subspan(first.size());

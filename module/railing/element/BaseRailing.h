@@ -144,7 +144,8 @@ class BaseRailing : public Element {
   // None for a railing that was drawn there, or still follows a path of the stairs, and on another host.
   std::optional<PlaceOnStairs> getPlaceOnStairs() const;
   void setPlaceOnStairs(const std::optional<PlaceOnStairs>& place);
-  void updatePlaceOnStairs();  // from where it lies now, before its sketch goes elsewhere
+  std::optional<PlaceOnStairs> findPlaceOnStairs() const;  // where its sketch lies now; none off the stairs
+  void updatePlaceOnStairs();                              // from where it lies now, before its sketch goes elsewhere
   void setHostId(ElementId hostId);
   void removeHost() { setHostId(invalidElementId); }
   // In the same place on the same host, not registered. Null when none can be made.

@@ -58,15 +58,19 @@ void BaseRailing::setPlaceOnStairs(const std::optional<PlaceOnStairs>& place) {
   setCoordinateSystem(place ? Trf{noAxis, noAxis, noAxis, {place->isBeside ? 1. : 0., 0, place->risersBelow}} : Trf());
 }
 
+std::optional<PlaceOnStairs> BaseRailing::findPlaceOnStairs() const {
+  const Owner<CurveLoop> path = is9XRailing() && getHostingStairsElement() ? getPathLoop(false, true) : nullptr;
+  if (!path) return {};
+  SketchOnStairs sketch(*getHostingStairsElement());
+  return sketch.findPlace(sketch.place(pointersTo(path->getCurveArray()), SketchOnStairs::Stand::of(*this)));
+}
+
 // Off the stairs it remembers where it comes from.
 void BaseRailing::updatePlaceOnStairs() {
   if (!is9XRailing() || !getHostingStairsElement()) return;
-  const SketchOnStairs::Stand stand = SketchOnStairs::Stand::of(*this);
-  const Owner<CurveLoop> path = stand.lastPlace ? getPathLoop(false, true) : nullptr;
-  if (!path) return;
-  SketchOnStairs sketch(*getHostingStairsElement());
-  const PlaceOnStairs now = sketch.findPlace(sketch.place(pointersTo(path->getCurveArray()), stand));
-  if (stand.lastPlace->isBeside || !now.isBeside) setPlaceOnStairs(now);
+  const std::optional<PlaceOnStairs> last = SketchOnStairs::Stand::of(*this).lastPlace,
+                                     now = last ? findPlaceOnStairs() : std::nullopt;
+  if (now && (last->isBeside || !now->isBeside)) setPlaceOnStairs(now);
 }
 
 void BaseRailing::setHostId(ElementId hostId) {
