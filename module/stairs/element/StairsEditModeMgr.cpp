@@ -217,9 +217,9 @@ Err StairsEditModeMgr::finish(ADocument* document, FinishEditingOptions& options
   if (!mode) return warnAnd("Where is the stairs edit mode mgr?");
   if (!mode->inEditMode())
     return warnAnd("This method is supposed to be called only when StairsEditModeMgr is active.");
+  // It is gone when it was the member of a storey whose level was moved above all others.
   const auto* stairs = as<StairsElement>(mode->getEditedElem());
-  if (!stairs) return warnAnd("Bad arguments");
-  if (!stairs->getStairsRunsAndLandings().empty())
+  if (stairs && !stairs->getStairsRunsAndLandings().empty())
     return EditModeSession::leave(*document, *mode, finishTransaction, options,
                                   [&] { return mode->postEndEditing(*document); });
   return mode->m_isCreatingStairs ? mode->cancel(document) : mode->deleteEditingStairsAndFinish(*document, options);

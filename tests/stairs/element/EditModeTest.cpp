@@ -157,6 +157,14 @@ TEST_F(EditModeTest, StairsWithoutComponentsIsNotKept) {
   EXPECT_EQ(document.getElement(id), nullptr);
   EXPECT_EQ(document.getOpenEditMode(), nullptr);
   EXPECT_FALSE(document.undoStack().isGroupOpen());
+
+  // The mode of one that is gone, as that of a storey which lost its upper level, can be finished too.
+  scope.start(stairsBetween(*ground, *upper).getId());
+  Transaction deletion(&document, "Delete");
+  document.deleteElementAndChildren(getStairsEditModeMgr(&document)->getEditedElemId());
+  deletion.commit();
+  EXPECT_EQ(scope.commit(), ErrCode::ok);
+  EXPECT_EQ(document.getOpenEditMode(), nullptr);
 }
 
 TEST_F(EditModeTest, RefusedEndLeavesTheModeOpen) {
