@@ -152,7 +152,8 @@ class RowMaker {
     for (int side : {0, 1}) {
       if (!m_shape.risersOnly || m_isNarrow[side] || m_isTapering[side]) shares.push_back(side == 0 ? 0.25 : 0.75);
       const double nearest = m_isNarrow[side] ? std::min(m_shape.stepOffset / width, 3. / 64) : 1. / 16;
-      const int farthest = m_isNarrow[side] ? 4 : m_isTapering[side] ? 2 : 0;
+      // What is lowered there under the steps ends before the middle.
+      const int farthest = m_isNarrow[side] ? 8 : m_isTapering[side] ? 2 : 0;
       for (int i = 1; i <= farthest; i *= 2) shares.push_back(side == 0 ? i * nearest : 1 - i * nearest);
     }
     std::ranges::sort(shares);
