@@ -114,9 +114,11 @@ Owner<Plane> makeMitrePlane(const SupportCurveEnd& leader, const SupportCurveEnd
       (!goesStraightOn || leader.is(Line) || follower.is(Line)))
     return nullptr;
   const std::optional<CurveMeeting> meeting = intersectCurvesNearPnt(*leader.curve, *follower.curve, leader.point());
-  if (!meeting || !(&leader == measured || acceptsParam(leader, meeting->paramA)) ||
-      !(&follower == measured || acceptsParam(follower, meeting->paramB)))
-    return nullptr;
+  // Two that turn meet at the corner of their sides, also where one is shorter than the other is set in.
+  const auto reaches = [&](const SupportCurveEnd& at, double param) {
+    return !goesStraightOn || &at == measured || acceptsParam(at, param);
+  };
+  if (!meeting || !reaches(leader, meeting->paramA) || !reaches(follower, meeting->paramB)) return nullptr;
   // Over uneven treads two lines of a run may end at heights that are far apart, or have bodies that differ in depth,
   // and cross far from there.
   const auto isNear = [&](const XYZ& crossing) {
