@@ -77,13 +77,24 @@ std::optional<CutPieces<T>> RunAtMark::divide(const T& whole, const CurveLoop& c
   return pieces;
 }
 
-std::optional<CutPieces<CurveLoop>> RunAtMark::cutCurveLoopIntoArr(const CurveLoop& loop) const {
-  return m_mark.cutAtBothLines([&](CutLine::Enum line) { return divide(loop, *m_mark.getCutLine(line), line); });
+// The jags of two lines may reach over each other, so only what lies on one side of both is in a part.
+template <class T>
+std::optional<CutPieces<T>> RunAtMark::divideAtSymbols(const T& whole) const {
+  const CurveLoop *first = m_mark.getCutLine(CutLine::Primary), *second = m_mark.getCutLine(CutLine::Secondary);
+  std::optional<CutPieces<T>> parts = first ? divide(whole, *first, CutLine::Primary) : std::nullopt;
+  if (!parts || !second) return parts;
+  for (OwnerArr<T> CutPieces<T>::*const side : {&CutPieces<T>::before, &CutPieces<T>::after})
+    for (const OwnerArr<T> pieces = std::exchange((*parts).*side, {}); const Owner<T>& piece : pieces)
+      if (std::optional<CutPieces<T>> divided = divide(*piece, *second, CutLine::Secondary))
+        std::ranges::move((*divided).*side, std::back_inserter((*parts).*side));
+  return parts;
 }
 
-std::optional<CutPieces<Face>> RunAtMark::cutGeometry(const Face& face) const {
-  return m_mark.cutAtBothLines([&](CutLine::Enum line) { return divide(face, *m_mark.getCutLine(line), line); });
+std::optional<CutPieces<CurveLoop>> RunAtMark::cutCurveLoopIntoArr(const CurveLoop& loop) const {
+  return divideAtSymbols(loop);
 }
+
+std::optional<CutPieces<Face>> RunAtMark::cutGeometry(const Face& face) const { return divideAtSymbols(face); }
 
 // -- Supports
 

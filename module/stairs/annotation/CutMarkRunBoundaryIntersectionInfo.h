@@ -35,6 +35,8 @@ class CutMarkRunBoundaryIntersectionInfo {
   bool reachesTurnOfLine(const CurveLoop& curves, const CurveLoop& cutLine, CutLine::Enum line) const;
   template <class T>
   std::optional<CutPieces<T>> divide(const T& whole, const CurveLoop& cutLine, CutLine::Enum line) const;
+  template <class T>
+  std::optional<CutPieces<T>> divideAtSymbols(const T& whole) const;
   std::optional<CutLinePair> divideEdge(const CurveLoopPair& edge, CutLine::Enum line) const;
   std::optional<CutPieces<Face>> splitWoundTop(const SupportGeomInfo& support, const Face& face,
                                                CutLine::Enum line) const;
