@@ -137,6 +137,25 @@ bool isParamWithinOpenEnd(const CurveLoop& loop, int curveIndex, double param) {
          (isLast && param > curve->getEndParam(0) - almostZero);
 }
 
+// In rising order, and apart.
+static std::vector<Interval> findCoveredStretches(const GCurve& curve, const CurveLoop& other) {
+  std::vector<Interval> covered;
+  for (const auto& otherCurve : other.getCurveArray())
+    // Also hairs, as a cut mark leaves them; they must lie nearer.
+    for (const double tolerance : {shortCurveTolerance, vertexTolerance})
+      if (otherCurve)
+        for (const CurveOverlap& overlap : findDrawnOverlaps(curve, *otherCurve, tolerance))
+          covered.push_back(overlap.onA);
+  std::ranges::sort(covered, {}, &Interval::start);
+  std::vector<Interval> stretches;
+  for (const Interval& next : covered)
+    if (!stretches.empty() && next.start <= stretches.back().end)
+      stretches.back().end = std::max(stretches.back().end, next.end);
+    else
+      stretches.push_back(next);
+  return stretches;
+}
+
 Arr<CurveLoopRange> findRangesWithoutOverlap(const CurveLoop& loop, const CurveLoop& other) {
   Arr<CurveLoopRange> ranges;
   const auto add = [&](const CurveLoopPosition& from, const CurveLoopPosition& to) {
@@ -150,20 +169,10 @@ Arr<CurveLoopRange> findRangesWithoutOverlap(const CurveLoop& loop, const CurveL
   for (int i = 0; i < loop.numCurves(); ++i) {
     const GCurve* curve = loop.getCurve(i);
     if (!curve) continue;
-    std::vector<Interval> covered;
-    for (const auto& otherCurve : other.getCurveArray())
-      // Also hairs, as a cut mark leaves them; they must lie nearer.
-      for (const double tolerance : {shortCurveTolerance, vertexTolerance})
-        if (otherCurve)
-          for (const CurveOverlap& overlap : findDrawnOverlaps(*curve, *otherCurve, tolerance))
-            covered.push_back(overlap.onA);
-    std::sort(covered.begin(), covered.end(), [](const Interval& a, const Interval& b) { return a.start < b.start; });
-
-    // Covered stretches may lie within each other, so the free part never begins before the furthest of their ends.
     double freeFrom = curve->getEndParam(0);
-    for (const Interval& stretch : covered) {
+    for (const Interval& stretch : findCoveredStretches(*curve, other)) {
       add({&loop, i, freeFrom}, {&loop, i, stretch.start});
-      freeFrom = std::max(freeFrom, stretch.end);
+      freeFrom = stretch.end;
     }
     add({&loop, i, freeFrom}, {&loop, i, curve->getEndParam(1)});
   }
@@ -175,6 +184,17 @@ Arr<CurveLoopRange> findRangesWithoutOverlap(const CurveLoop& loop, const CurveL
     return length < vertexTolerance;
   });
   return ranges;
+}
+
+CurveLoop copyCoveredStretches(const CurveLoop& loop, const CurveLoop& other) {
+  const Owner<CurveLoop> lifted = copyCurveLoopAtElevation(other, getCurveLoopHeight(loop));
+  CurveLoop covered;
+  for (const Owner<GCurve>& curve : loop.getCurveArray())
+    for (const Interval& stretch : curve ? findCoveredStretches(*curve, *lifted) : std::vector<Interval>()) {
+      covered.appendCopy(*curve);
+      covered.last()->boundCurve(stretch.start, stretch.end);
+    }
+  return covered;
 }
 
 Owner<CurveLoop> splitCurveLoopByOverlaps(const CurveLoop& loop, const CurveLoop& other) {

@@ -41,4 +41,6 @@ Arr<CurveLoopRange> findRangesWithoutOverlap(const CurveLoop& loop, const CurveL
 Owner<CurveLoop> splitCurveLoopByOverlaps(const CurveLoop& loop, const CurveLoop& other);
 // The same for both forms of a boundary.
 Owner<CurveLoopPair> removeOverlapsFromCurveLoopPair(const CurveLoopPair& pair, const CurveLoop* other);
+// Copies of the parts that do lie on the other loop, in plan.
+CurveLoop copyCoveredStretches(const CurveLoop& loop, const CurveLoop& other);
 }  // namespace StairsGRepUtils

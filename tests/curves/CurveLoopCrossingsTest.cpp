@@ -112,6 +112,7 @@ TEST(CurveLoopCrossings, OverlapsAreCutOutOfBothForms) {
   const auto remains = removeOverlapsFromCurveLoopPair(pair, &other);
   EXPECT_EQ(::show(remains->first), "(0,0,0)-(1,0,0) (3,0,0)-(5,0,0)");
   EXPECT_EQ(::show(remains->second), "(0,0,0)-(1,0,1) (3,0,3)-(5,0,5)");
+  EXPECT_EQ(::show(copyCoveredStretches(*pair.first, other)), "(1,0,0)-(3,0,0)");
   EXPECT_FALSE(removeOverlapsFromCurveLoopPair(pair, &whole));
   EXPECT_EQ(::show(removeOverlapsFromCurveLoopPair(pair, nullptr)->second), "(0,0,0)-(5,0,5)");
 }

@@ -155,6 +155,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1994001679, "winders at post", "whole"},  // what is cast lower beside a post ends before the middle of the tread
       {2002060028, "mixed flights", "whole"},    // an edge of a landing is shorter than its carriage is set in
       {1220100319, "winders at post", "plan"},   // a rail climbs about a post, far above the steps
+      {1220100319, "winders at post", "plan"},     // a rail climbs about a post, far above the steps
       {1951001467, "stacked flights", "plan"},   // up one side of a well and down the other is as long as the way back
       {1951001961, "closed U", "plan"},          // the path of a railing lies a little nearer to the flight beside it
       {1730096021, "spiral", "plan"},            // a jag of the mark reaches over the last riser, on another turn
@@ -163,6 +164,8 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1735002204, "drawn railing", "marks"},    // a rail lies midway between two flights
       {2027000679, "drawn railing", "redrawn"},  // a split at the end of a landing looks like a corner of the sketch
       {2051000786, "spiral", "marks"},           // the mark leaves a rail at a corner of its end
+      {1994001950, "odd risers", "marks"},       // a riser lies where the jags of a double mark reach over each other
+      {1994001249, "askew", "plan"},             // a stringer leaves the one beside it at a very small angle
       {1911000833, "mixed flights", "drawn"},    // the kernel finds nothing where a carriage lies in its steps
       {1931001308, "mixed flights", "drawn"},    // a carriage crosses the next one on both sides of the joint
       {1911000497, "older walk", "drawn"},       // the sides of a landing do not quite meet between two flights

@@ -48,11 +48,11 @@ void StairsGRepGenerator::addRunSide(const RunGeomInfo& run, int side, int insta
   const Arr<const SupportGeomInfo*> supports = run.getSupportGeomInfos(side);
   if (supports.empty() && inner->before)
     flattenBoundaryBetweenNosings(*inner->before, run.getOrderedNosingCurves(), true);
-  removeSupportSideOverlaps(supports, *inner);
+  removeSupportSideOverlaps(supports, run.getBoundary(side), *inner);
   // At a well the support of a landing reaches along the run.
   for (const SupportGeomInfo* support : supports)
     for (const SupportGeomInfo* joined : m_stairs->findJoinedSupportGeomInfos(support->getElementId()))
-      if (joined->isClosed()) removeSupportSideOverlaps({joined}, *inner);
+      if (joined->isClosed()) removeSupportSideOverlaps({joined}, run.getBoundary(side), *inner);
   if (isHidden(StairsCategory::supports.below)) inner->before = std::move(outer->before);
   if (isHidden(StairsCategory::supports.above)) inner->after = std::move(outer->after);
   addCurveLoopPairToGRep(*inner, StairsCategory::outlines, group);

@@ -25,11 +25,17 @@ Owner<GGroup> StairsGRepGenerator::forEachDrawnSupport(const FillSupport& fill) 
   return result;
 }
 
-void StairsGRepGenerator::removeSupportSideOverlaps(const Arr<const SupportGeomInfo*>& supports, CutLinePair& parts) {
+// The whole line tells what it has in common with them: pieces of it may seem to lie on a line that it leaves aslant.
+void StairsGRepGenerator::removeSupportSideOverlaps(const Arr<const SupportGeomInfo*>& supports,
+                                                    const CurveLoopPair& whole, CutLinePair& parts) {
   for (const SupportGeomInfo* support : supports)
-    for (const CurveLoopPair& side : support->getAllSideCurves())
+    for (const CurveLoopPair& side : support->getAllSideCurves()) {
+      if (!whole.first || !side.first) continue;
+      const CurveLoop common = copyCoveredStretches(*whole.first, *side.first);
+      if (common.isEmpty()) continue;
       for (Owner<CurveLoopPair>* part : {&parts.before, &parts.after})
-        if (*part && side.first) *part = removeOverlapsFromCurveLoopPair(**part, side.first.get());
+        if (*part) *part = removeOverlapsFromCurveLoopPair(**part, &common);
+    }
 }
 
 Owner<GGroup> StairsGRepGenerator::generateSupportLinesGRep() const {
@@ -51,7 +57,7 @@ Owner<GGroup> StairsGRepGenerator::generateSupportLinesGRep() const {
       // In steps, so that the treads beside it do not cover it.
       if (run && parts->before && side == support.getSideFacingRun())
         flattenBoundaryBetweenNosings(*parts->before, run->getOrderedNosingCurves(), false);
-      removeSupportSideOverlaps(joined, *parts);
+      removeSupportSideOverlaps(joined, support.getSideCurves(side), *parts);
       for (CurveLoopPair* part : {parts->before.get(), parts->after.get()})
         if (part) part->move(aboveOtherLines);
       addCurveLoopPairToGRep(*parts, StairsCategory::supports, group);

@@ -130,7 +130,8 @@ class StairsGRepGenerator : public StairsGRepGeneratorBase {
   Owner<GGroup> generateSupportFacesGRep() const;
   Owner<GGroup> generateSupportReferencesGRep() const;
   bool areSupportsHiddenButOutlinesShown() const;
-  static void removeSupportSideOverlaps(const Arr<const SupportGeomInfo*>& supports, CutLinePair& parts);
+  static void removeSupportSideOverlaps(const Arr<const SupportGeomInfo*>& supports, const CurveLoopPair& whole,
+                                        CutLinePair& parts);
 
   // -- StairsModelGraphics.cpp
   Owner<GRep> generateModelGRep(const GenericCutterBase& cutter) const override;
