@@ -28,8 +28,7 @@ double measureToMiddle(const GCurve& curve, const std::vector<RailEdgeCurve>& ot
   const XYZ point = curve.evaluate(middle);
   CurveNearest nearest{.point = point, .distance = 1e30};
   for (const RailEdgeCurve& beside : otherEdge)
-    if (const CurveNearest foot = beside.spatial->closestPoint(point, false);
-        !beside.isAcross && foot.distance < nearest.distance)
+    if (const CurveNearest foot = beside.spatial->closestPoint(point, false); foot.distance < nearest.distance)
       nearest = foot;
   return vecDot(nearest.point - point, getRightAt(curve, middle)) / 2;
 }
@@ -40,11 +39,10 @@ class SidesOfMarks {
  public:
   SidesOfMarks(const RailEdgeCurve& curve, const std::vector<RailEdgeCurve>& otherEdge, const StairsCutParts& marks,
                double railHeight)
-      : m_curve(*curve.spatial), m_marks(marks), m_railHeight(railHeight) {
-    if (curve.isAcross)
-      m_middle = getPlace(m_curve.rawParam(0.5));
-    else
-      m_toMiddle = measureToMiddle(m_curve, otherEdge);
+      : m_curve(*curve.spatial),
+        m_marks(marks),
+        m_railHeight(railHeight),
+        m_toMiddle(measureToMiddle(m_curve, otherEdge)) {
     m_usual = findPart(m_curve.rawParam(0.5));
   }
 
@@ -65,15 +63,12 @@ class SidesOfMarks {
 
  private:
   const StairsCutPart* findPart(double param) const {
-    const XYZ middle = m_middle ? *m_middle : getPlace(param) + getRightAt(m_curve, param) * m_toMiddle;
-    return findCutPart(m_marks, middle, m_usual);
+    return findCutPart(m_marks, getPlace(param) + getRightAt(m_curve, param) * m_toMiddle, m_usual);
   }
 
   const GCurve& m_curve;
   const StairsCutParts& m_marks;
-  const double m_railHeight;
-  std::optional<XYZ> m_middle;
-  double m_toMiddle = 0;
+  const double m_railHeight, m_toMiddle;
   const StairsCutPart* m_usual = nullptr;
 };
 
@@ -114,16 +109,26 @@ int countPassages(const std::vector<RailEdgeCurve>& edge) {
   return count;
 }
 
+std::vector<RailEdgeCurve>::iterator findOutermost(std::vector<RailEdgeCurve>& edge, int end) {
+  return end ? edge.end() - 1 : edge.begin();
+}
+
+// The second edge holds the lines across the ends of the rail, from one edge to the other.
+std::optional<RailEdgeCurve> takeLineAcross(RailEdges& edges, int end) {
+  if (edges[0].empty() || edges[1].size() < 2) return {};
+  const auto line = findOutermost(edges[1], end);
+  if (!coincideInPlan(findOutermost(edges[0], end)->spatial->getEnd(end), line->spatial->getEnd(end))) return {};
+  std::optional<RailEdgeCurve> across = std::move(*line);
+  edges[1].erase(line);
+  return across;
+}
+
 // A mark that passes an end of the rail aslant crosses the line across it and one edge. That line goes on from the
 // other edge then, so that the mark passes both.
-void cutLineAcross(RailEdges& edges, int end, const StairsCutParts& marks) {
-  const auto outermost = [end](std::vector<RailEdgeCurve>& edge) { return end ? edge.end() - 1 : edge.begin(); };
-  if (edges[1].size() < 2 || !outermost(edges[1])->isAcross) return;
-  RailEdgeCurve across = std::move(*outermost(edges[1]));
-  edges[1].erase(outermost(edges[1]));
+void putBackLineAcross(RailEdges& edges, int end, RailEdgeCurve across, const StairsCutParts& marks) {
   for (const int line : {0, 1}) {
     const auto isBehind = [&](int side) {
-      const RailEdgeCurve::Passage& passage = outermost(edges[side])->passages[line];
+      const RailEdgeCurve::Passage& passage = findOutermost(edges[side], end)->passages[line];
       return end ? passage.endsBehind : passage.startsBehind;
     };
     across.passages[line] = {isBehind(end), isBehind(1 - end)};
@@ -165,19 +170,15 @@ RailEdges liftRailEdges(const PlanRail::Edges& piece, double railHeight) {
   for (const int side : {0, 1})
     for (int i = 0; piece[side]->m_loop && i < piece[side]->m_loop->numCurves(); ++i)
       if (Owner<GCurve> curve = liftCurve(*piece[side], i, railHeight); curve && !isUprightLine(*curve))
-        edges[side].push_back({piece[side]->m_loop->getCurve(i), std::move(curve), false});
-  if (edges[0].empty() || edges[1].empty()) return edges;
-  for (const int end : {0, 1}) {
-    const auto& inner = end ? edges[0].back() : edges[0].front();
-    auto& outer = end ? edges[1].back() : edges[1].front();
-    outer.isAcross = coincideInPlan(inner.spatial->getEnd(end), outer.spatial->getEnd(end));
-  }
+        edges[side].push_back({piece[side]->m_loop->getCurve(i), std::move(curve)});
   return edges;
 }
 
 RailEdges cutRailEdges(const PlanRail::Edges& piece, double railHeight, const StairsCutParts& marks) {
   RailEdges edges = liftRailEdges(piece, railHeight);
   if (marks.empty()) return edges;
+  std::array<std::optional<RailEdgeCurve>, 2> across;
+  for (const int end : {0, 1}) across[end] = takeLineAcross(edges, end);
   for (const int side : {0, 1})
     for (RailEdgeCurve& curve : edges[side]) {
       const SidesOfMarks sides(curve, edges[1 - side], marks, railHeight);
@@ -194,6 +195,7 @@ RailEdges cutRailEdges(const PlanRail::Edges& piece, double railHeight, const St
     }
   for (const int side : {0, 1}) cutSquareTo(edges[1 - side], edges[side]);
   for (std::vector<RailEdgeCurve>& edge : edges) leaveOutPassagesAtEnds(edge);
-  for (const int end : {0, 1}) cutLineAcross(edges, end, marks);
+  for (const int end : {0, 1})
+    if (across[end]) putBackLineAcross(edges, end, *std::move(across[end]), marks);
   return edges;
 }

@@ -20,7 +20,6 @@ struct RailEdgeCurve {
 
   const GCurve* source;  // as the edge stores it
   Owner<GCurve> spatial;
-  bool isAcross;  // the end of the rail, from one edge to the other
   std::array<Passage, 2> passages = {};
 };
 using RailEdges = std::array<std::vector<RailEdgeCurve>, 2>;  // without upright curves
