@@ -231,7 +231,6 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
   int last = -1;
   for (int i = 0; i < std::ssize(walks); ++i)
     if (!goesOn[i] && (last < 0 || !isBetter(walks[last], walks[i]))) last = i;
-  if (last >= 0 && walks[last].onHost == 0 && !stand.lastPlace) return {};
   std::vector<Stretch> way;
   for (; last >= 0; last = walks[last].before) way.push_back(std::move(stretches[last]));
   std::ranges::reverse(way);

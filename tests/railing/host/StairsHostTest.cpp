@@ -456,6 +456,13 @@ TEST_F(StairsHostTest, CurvesBesideTheRunThatHostsThemLieOnTheFloorAtItsNearerEn
   EXPECT_EQ(show(layOn(run, polyline({{7, 5, 0}, {9, 5, 0}}))), "(7,5,3)-(9,5,3)");
 }
 
+TEST_F(StairsHostTest, ASketchOverTheNextFlightClimbsItThoughAnotherOneHostsIt) {
+  addTwoFlights();
+  const CurveLoop sketch = polyline({{10, 1, 0}, {14, 1, 0}});
+  for (const ElementId host : {lower, landing, upper, stairs->getId()})
+    EXPECT_EQ(show(layOn(*document.getElement(host), sketch)), "(10,1,4)-(14,1,6)");
+}
+
 TEST_F(StairsHostTest, CurvesThatEndAtTheFirstRiserLieOnTheFloor) {
   addTwoFlights();
   EXPECT_EQ(show(layOn(*stairs, polyline({{-6, 4, 0}, {-6, 1, 0}, {0, 1, 0}, {5, 1, 0}}))),
