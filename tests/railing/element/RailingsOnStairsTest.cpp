@@ -7,6 +7,7 @@
 #include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/PasteHelper.h"
 #include "TolvaneDB/SymbolIdMgr.h"
+#include "Velkin/SplitHelper.h"
 #include "fixtures/Railings.h"
 #include "fixtures/ShapedRuns.h"
 #include "frame/AscendraFailures.h"
@@ -197,6 +198,27 @@ TEST(RailingsOnStairs, StayOnTheirFlightWhenTheyNoLongerFollowIt) {
     EXPECT_FALSE(house.document.get<BaseRailing>(id)->isRegisteredRailing());
     EXPECT_NEAR(heightOfRail(), before, 1e-3);
   }
+}
+
+// So far that the first flight lies nearer to where the piece was.
+TEST(RailingsOnStairs, APieceGoesAlongWithItsFlightWhenThatIsLifted) {
+  const FlightPlan::Turn back = FlightPlan::BackOnTheLeft;
+  HouseWithRailings house({.turns = {back, back}, .height = 9});
+  const auto railOf = [&](const BaseRailing& railing) {
+    return house.document.get<ContinuousRail>(railing.getTopRail())->getPath();
+  };
+  BaseRailing& whole = house.railing(0);
+  const XYZ pick = railOf(whole).back()->evaluate(0.3, true);
+  house.edit([&] { EXPECT_EQ(splitElement(whole, {pick}), ErrCode::ok); });
+  const double lift = 14 * house.stairs().getActualRiserHeight();
+  house.editInMode([&] {
+    house.document.deleteElementAndChildren(house.landings[1]);
+    StairsRun& run = house.run(2);
+    const double bottom = run.getBottomElevation();
+    run.setTopElevation(run.getTopElevation() + lift);
+    run.setBottomElevation(bottom + lift);
+  });
+  EXPECT_EQ(show(railOf(*house.railings().back()).front()->getEnd(0)), show(pick + zAxis * lift));
 }
 
 // One railing belongs to a run, the other one to a landing.

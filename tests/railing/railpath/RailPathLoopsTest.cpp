@@ -58,8 +58,10 @@ TEST(RailPathLoops, LoseTheCurvesThatMitresConsume) {
 }
 
 TEST(RailPathLoops, ToLeftAndRightAndFromEitherEndLoseTheSameCurves) {
-  const std::vector<std::vector<XYZ>> paths{{{0, 0, 0}, {4, 0, 2}, {4.15, 0, 2}, {2, 2.15, 2}},
-                                            {{0, 0, 0}, {4, 0, 2}, {4.075, 0, 2}, {4.075, 4, 2}}};
+  const std::vector<std::vector<XYZ>> paths{
+      {{0, 0, 0}, {4, 0, 2}, {4.15, 0, 2}, {2, 2.15, 2}},
+      {{0, 0, 0}, {4, 0, 2}, {4.075, 0, 2}, {4.075, 4, 2}},
+      {{0, 0, 0}, {4, 0, 2}, {4, 0.05, 2}, {3.955, 0.128, 2}, {1.955, -3.336, 2}}};
   for (const std::vector<XYZ>& points : paths)
     for (double side : {1, -1})
       for (bool isReversed : {false, true}) {
@@ -284,9 +286,10 @@ TEST(RailTransitions, BridgeAJumpWithAGooseneckOrALine) {
 TEST(RailExtensions, GoOnLevelAndEndAtTheWallTheFloorOrThePost) {
   using Style = RailExtensionStyle;
   const auto extended = [](std::array<RailExtensionSettings::End, 2> ends, double riserHeight = 0,
-                           Arr<double> runs = {}) {
+                           Arr<double> runs = {}, std::optional<double> host = {}) {
     OwnerArr<CurveLoop> loops = loopsThrough({{{0, 0, 3}, {4, 0, 5}}});
-    addExtensionsToRailPath(loops, {ends, 3, riserHeight, 0.25, false, nullptr, runs});
+    const auto hitHost = [&](const XYZ& point) { return host ? std::optional(atHeight(point, *host)) : std::nullopt; };
+    addExtensionsToRailPath(loops, {ends, 3, riserHeight, 0.25, false, hitHost, runs});
     return showAll(loops);
   };
   EXPECT_EQ(extended({{{Style::Post}, {Style::Post}}}), "(0,0,3)-(4,0,5)");
@@ -296,6 +299,9 @@ TEST(RailExtensions, GoOnLevelAndEndAtTheWallTheFloorOrThePost) {
             "(0,0,1)-(-1,0,1)-(-1,0,2.5)-(0,0,3)-(4,0,5)-(5,0,5)-(5,0,3.5)-(3.9,0,3.5)");
   EXPECT_EQ(extended({{{Style::Floor, 1}, {Style::Floor, 1}}}, 0, {-0.5, 2.5}),
             "(-1,0,-0.5)-(-1,0,3)-(0,0,3)-(4,0,5)-(5,0,5)-(5,0,2.5)");
+  // The host is the floor under the one end, and lies a storey below the other.
+  EXPECT_EQ(extended({{{Style::Floor, 1}, {Style::Floor, 1}}}, 0, {-0.5, 2.5}, -2),
+            "(-1,0,-2)-(-1,0,3)-(0,0,3)-(4,0,5)-(5,0,5)-(5,0,2.5)");
 }
 
 TEST(RailExtensions, DoNotGoDownARiserWhereThePathIsLevelButForAHair) {
