@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <sstream>
 
+#include "curves/DrawnCurves.h"
 #include "designs/CastDepth.h"
 #include "designs/PlanPoints.h"
 #include "fixtures/House.h"
@@ -36,11 +37,12 @@ bool turnsAtPost(const StairsRunAndLanding& component) {
          }) != ends.end();
 }
 
-// Flights without a well lie beside each other as exactly as they are drawn, and so do their supports: a hair aside
-// they share nothing.
-bool meetByAHair(const SolidShapePtr& one, const SolidShapePtr& other) {
-  return std::ranges::any_of(std::array{XYZ(1, 0, 0), XYZ(-1, 0, 0), XYZ(0, 1, 0), XYZ(0, -1, 0)}, [&](const XYZ& way) {
-    return commonVolume(one, other->transformed({.origin = way * nearness})) < sliver;
+// Flights on the two sides of a well lie as far apart as they are drawn, and so do their supports: to that accuracy
+// they lie beside each other.
+bool lieSideBySide(const StairsSupport& one, const StairsSupport& other) {
+  const XYZ aside = vecCross(one.getPathEnd(0).planDirection(), zAxis) * drawingTolerance;
+  return std::ranges::any_of(std::array{aside, -aside}, [&](const XYZ& way) {
+    return commonVolume(shapeOf(&one), shapeOf(&other)->transformed({.origin = way})) < sliver;
   });
 }
 
@@ -167,7 +169,7 @@ class Inspection {
         fault(*support) << "is in " << count << " pieces\n";
       for (const StairsSupport* other : supports)
         if (const double volume = commonVolume(shape, shapeOf(other));
-            volume > sliver && !meetByAHair(shape, shapeOf(other)))
+            volume > sliver && !lieSideBySide(*support, *other))
           fault(*support) << "shares " << volume << " cubic feet with " << other->getId().asInteger64() << "\n";
       supports.push_back(support);
       const ElementId run = support->isMiddleSupport() ? support->getHostCompId() : invalidElementId;
