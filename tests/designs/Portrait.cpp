@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <sstream>
 
+#include "Sorvik/FamilySymbol.h"
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/ADocument.h"
 #include "Velkin/DBView3d.h"
@@ -31,6 +32,11 @@ bool isArrow(ElementId category) {
 std::string nameKind(const Element& element, const char* things, ElementId category) {
   return std::string(things) + element.getRuntimeClass_()->getClassName() + " in category " +
          std::to_string(category.asInteger64());
+}
+
+bool isOfBalusters(const std::string& kind) {
+  return kind.starts_with("solids") &&
+         kind.ends_with("category " + std::to_string(FamilySymbol::balusterCategory.asInteger64()));
 }
 
 XYZ middleOf(const Outline& box) { return (box.getMin() + box.getMax()) / 2; }
@@ -167,12 +173,11 @@ bool Portrait::areAlike(const Part& a, const Part& b, double moved) {
 }
 
 bool Portrait::differAtFeet(const Part& a, const Part& b, double moved) {
-  if (a.numLines > 0 || b.numLines > 0) return false;
   const Outline standing(atHeight(b.box.getMin(), a.box.getMin().z), b.box.getMax());
   return std::abs(a.box.getMin().z - b.box.getMin().z) > moved && ::areAlike(a.box, standing, moved);
 }
 
-std::string Portrait::findDifferences(const Portrait& other, double moved, const TieOfFeet& isTie) const {
+std::string Portrait::findDifferences(const Portrait& other, double moved, const Ties* ties) const {
   std::ostringstream faults;
   const auto tell = [&](const Part& part) {
     faults << part.size << " from " << show(part.box.getMin()) << " to " << show(part.box.getMax());
@@ -182,14 +187,18 @@ std::string Portrait::findDifferences(const Portrait& other, double moved, const
   for (const auto& [kind, parts] : other.m_parts) pairs[kind].second = parts;
   for (auto& [kind, pair] : pairs) {
     auto& [here, there] = pair;
+    const Ties* judge = isOfBalusters(kind) ? ties : nullptr;
     std::erase_if(here, [&](const Part& part) {
       const auto same = std::ranges::find_if(there, [&](const Part& each) {
-        return areAlike(part, each, moved) || (isTie && differAtFeet(part, each, moved) && isTie(part.box, each.box));
+        return areAlike(part, each, moved) ||
+               (judge && differAtFeet(part, each, moved) && judge->areOfFoot(part.box, each.box));
       });
       if (same == there.end()) return false;
       there.erase(same);
       return true;
     });
+    for (Parts* parts : {&here, &there})
+      std::erase_if(*parts, [&](const Part& part) { return judge && judge->isOfNumber(part.box); });
     if (here.empty() && there.empty()) continue;
     faults << kind << ": " << here.size() << " are missing and " << there.size() << " are new";
     if (!here.empty()) faults << "; missing is ", tell(here.front());

@@ -1,5 +1,4 @@
 #pragma once
-#include <functional>
 #include <iosfwd>
 #include <map>
 #include <string>
@@ -26,11 +25,15 @@ class Portrait {
   void write(std::ostream& text) const;
   static Portrait read(std::istream& text);
 
+  // What a hair decides of the balusters of a design. Their boxes lie in the frame.
+  struct Ties {
+    virtual ~Ties() = default;
+    virtual bool areOfFoot(const Outline& baluster, const Outline& other) const = 0;  // which differ only there
+    virtual bool isOfNumber(const Outline& baluster) const = 0;                       // it may also be missing
+  };
   // What the other one shows elsewhere, in another size or not at all, a line for each kind; empty when they are alike.
-  // There any point may have moved by so many feet. Solids that differ only at their feet are alike when `isTie` says
-  // so of the two boxes, which lie in the frame.
-  using TieOfFeet = std::function<bool(const Outline& here, const Outline& there)>;
-  std::string findDifferences(const Portrait& other, double moved = 0, const TieOfFeet& isTie = {}) const;
+  // There any point may have moved by so many feet.
+  std::string findDifferences(const Portrait& other, double moved = 0, const Ties* ties = nullptr) const;
 
  private:
   Portrait() = default;

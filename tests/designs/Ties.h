@@ -1,0 +1,27 @@
+#pragma once
+#include "designs/Portrait.h"
+#include "designs/Treads.h"
+
+class BaseRailing;
+
+// Tells what a hair decides of the balusters in a document, so that other drawings of its design may show it otherwise.
+// In them points may have moved by so many feet.
+class Ties : public Portrait::Ties {
+ public:
+  Ties(const ADocument& document, const Trf& place, double moved);
+
+  // It stands next to a riser: on which step is open.
+  bool areOfFoot(const Outline& baluster, const Outline& other) const override;
+  // It stands on a segment of its railing into which the last pattern just fits, or just does not.
+  bool isOfNumber(const Outline& baluster) const override;
+
+ private:
+  void addTightSegments(const BaseRailing& railing);
+  bool isStep(const XYZ& foot) const;
+
+  Trf m_place;
+  double m_moved;
+  std::vector<ShownBody> m_bodies;
+  Treads m_treads;
+  OwnerArr<GCurve> m_tightSegments;
+};
