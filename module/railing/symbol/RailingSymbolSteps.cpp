@@ -104,6 +104,9 @@ class CreateRailingSystemPathRegenStep : public RegenStep {
       RailingHostHelper::create(&railing)->addHostParents(*parents, railing);
       parents->append(Atom(RailingAtom::curveOverrides, railing.getId()));
       parents->append(Atom(RailingSymbolAtom::flipped, symbol->getId()));
+      // With the path goes how far beside it the railing reaches.
+      parents->append(Atom(AtomKind::type, railing.getId()));
+      parents->append(symbol->getBaseRailingAttr()->getRailingWidthAtom());
     } else if (railing.is9XRailing()) {
       // A path that fails stays as it is, and so does the top rail that would wake the balusters. What they stand on
       // may be another.

@@ -253,6 +253,9 @@ TEST_P(FreeRailingSymbolTest, OffsetsGoToTheLeftUntilItIsFlippedAndOverridesLift
     EXPECT_NEAR(bar.foot.z, 10, 1e-7);
     EXPECT_NEAR(bar.top, (bar.foot.x < 4 ? 13 : 14) - bars.railDepth, 1e-7);
   }
+  attr().setRailingWidth(0.4);
+  regenerate();
+  EXPECT_NEAR(railing.getBaseRailingSym()->getYDir().y, -0.4, 1e-9);
 }
 
 TEST_P(FreeRailingSymbolTest, TagsNameBalustersAndRailFaces) {
