@@ -87,7 +87,8 @@ int findDrawnSenseAtJoint(const GCurve& before, const GCurve& after) {
 }
 
 bool areEquallySteep(double slopeA, double slopeB, double length) {
-  return findDrawnSense(XYZ(1, 0, slopeA), XYZ(1, 0, slopeB), length) > 0;
+  constexpr double longest = drawingTolerance / greatestDrawnAngle;
+  return findDrawnSense(XYZ(1, 0, slopeA), XYZ(1, 0, slopeB), std::min(length, longest)) > 0;
 }
 
 bool coincideInPlan(const XYZ& a, const XYZ& b) { return vecLength2d(b - a) < vertexTolerance; }

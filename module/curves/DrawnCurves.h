@@ -25,7 +25,7 @@ int findDrawnSenseAtJoint(const XYZ& arriving, double lengthBefore, const XYZ& l
 int findDrawnSenseAtJoint(const GCurve& before, const GCurve& after);
 
 // Rises per foot. Where the plans of two lines are drawn, their slopes are equal but for a hair; the longer one has
-// this length in plan.
+// this length in plan. Only that of a short one counts: a rail that is cut off farther on keeps its joint.
 bool areEquallySteep(double slopeA, double slopeB, double length);
 
 // The piece between them stands upright.
