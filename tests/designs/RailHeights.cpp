@@ -40,6 +40,20 @@ XYZ RailHeights::findBaseOver(const Nosing& nosing, const Nosing& next) const {
   return middle + (middle - baseAt(0.75)) * 2;
 }
 
+// Treads that run to one point have their nosings in one place, where a rail climbs upright past all of them. Of its
+// heights there this is the one next to the nosing; none where that lies alone.
+std::optional<double> RailHeights::findClimbOver(std::span<const Nosing> flight, std::size_t nosing) const {
+  constexpr double onePlace = 0.03;
+  const auto areTogether = [&](std::size_t i) { return flight[i].position - flight[i - 1].position < onePlace; };
+  std::size_t first = nosing, last = nosing;
+  while (first > 0 && areTogether(first)) --first;
+  while (last + 1 < flight.size() && areTogether(last + 1)) ++last;
+  if (first == last) return {};
+  const auto [low, high] =
+      std::minmax({m_bases(flight[first].position - onePlace).z, m_bases(flight[last].position + onePlace).z});
+  return std::clamp(flight[nosing].height, low, high);
+}
+
 RailHeights::Nosings RailHeights::findNosings() const {
   Nosings nosings;
   const auto isRiser = [](double from, double to) { return std::abs(from - to) >= lowestRiser; };
@@ -116,8 +130,8 @@ std::optional<RailHeights::Fault> RailHeights::findFaultInFlight(const Nosings& 
     const double toCorner = std::min(nosing.position, m_footings.back().position - nosing.position);
     const double slack = isEven ? exact : toCorner < 1 ? 1.5 * riser : riser / 2;
     const bool looksAhead = i == 0 || (i + 1 < flight.size() && nosing.position < m_length / 2);
-    const XYZ base = findBaseOver(nosing, flight[looksAhead ? i + 1 : i - 1]);
-    const double error = base.z - nosing.height - riseBeforeFace;
+    const double base = findClimbOver(flight, i).value_or(findBaseOver(nosing, flight[looksAhead ? i + 1 : i - 1]).z);
+    const double error = base - nosing.height - riseBeforeFace;
     const auto [least, most] = std::minmax({0., m_manner.hasOneSlope ? findRiseOfOneSlope(nosings, nosing) : 0.});
     if (error < least - slack || error > most + slack)
       return Fault{"a rail is " + std::to_string(error) + " too high over a nosing", nosing.base};

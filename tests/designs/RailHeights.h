@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <span>
 #include <string>
 
 #include "designs/Treads.h"
@@ -46,6 +47,7 @@ class RailHeights {
   std::optional<Fault> findFaultBetween(const Nosings& nosings) const;
 
   XYZ findBaseOver(const Nosing& nosing, const Nosing& next) const;
+  std::optional<double> findClimbOver(std::span<const Nosing> flight, std::size_t nosing) const;
 
   const Treads& m_treads;
   Bases m_bases;
