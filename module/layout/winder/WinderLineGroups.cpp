@@ -89,7 +89,8 @@ class WinderLineFinder {
     return ErrCode::ok;
   }
 
-  // Each divides its tread in the same ratio on both sides.
+  // Each divides its tread in the same ratio on both sides. Where treads taper to a point at the corner, the ratio
+  // would say nothing, and the riser lines reach it.
   Err generateInfoByCorner(int side) {
     const BoundaryChain& boundary = *boundaryOf(m_layout, side);
     const int numCorners = boundary.numSegments() - 1;
@@ -101,6 +102,9 @@ class WinderLineFinder {
       double ratio = 0;
       if (const Err err = m_layout.findAdjacentRisers(side == 0, segment, places[side].param, &before, &after, &ratio))
         return warnAnd("findAdjacentRisers fails in WinderLineInfoGroup::generateInfoByCorner.", err);
+      if (const double depth = lengthBetweenRisers(m_layout, side, before, after);
+          depth > 0 && depth < drawingTolerance)
+        continue;
       if (const Err err = m_layout.getPositionBetweenRisers(side != 0, before, after, ratio, places[1 - side].segId,
                                                             places[1 - side].param))
         return warnAnd("getPositionBetweenRisers fails in WinderLineInfoGroup::generateInfoByCorner.", err);
