@@ -182,6 +182,8 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {2001030013, "askew", "drawn"},            // two flights that turn back are nearly parallel but for a hair
       {2030001227, "bent run", "drawn"},         // a riser leaves the end of a carriage at its very corner
       {2002020080, "fan", "drawn"},              // a corner of a landing lies as deep as steps reach under it
+      {2016000131, "U winder", "drawn"},         // the treads at a corner taper to a point
+      {2073000025, "U winder", "drawn"},         // a riser ends a hair before the corner of a railing
   };
   for (const auto& [seed, shape, law] : designs) {
     Range range;

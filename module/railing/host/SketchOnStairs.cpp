@@ -23,14 +23,17 @@ namespace {
 
 bool isLevel(const HeightKnot& a, const HeightKnot& b) { return std::abs(a.height - b.height) < almostZero; }
 
-// A run may end with a tread, before which the path bends at the last nosing.
-HeightLine straightenBetweenLevelEnds(const HeightLine& line, double tolerance) {
+// A run may end with a tread, before which the path bends at the last nosing; but not at one that lies at its end as
+// exactly as that can be drawn.
+HeightLine straightenBetweenLevelEnds(const HeightLine& line, double tolerance, double hair) {
   const auto bend = std::ranges::adjacent_find(line, std::not_fn(isLevel));
   if (bend == line.end()) return {line.front(), line.back()};
   const auto lastBend = std::ranges::adjacent_find(line | std::views::reverse, std::not_fn(isLevel)).base();
   HeightLine straight = simplifyHeightLine({bend, lastBend}, tolerance);
-  if (bend != line.begin()) straight.insert(straight.begin(), line.front());
-  if (lastBend != line.end()) straight.push_back(line.back());
+  if (straight.front().param - line.front().param < hair) straight.erase(straight.begin());
+  straight.insert(straight.begin(), line.front());
+  if (line.back().param - straight.back().param < hair) straight.pop_back();
+  straight.push_back(line.back());
   return straight;
 }
 
@@ -73,7 +76,8 @@ HeightLine SketchOnStairs::findHeights(const Component& component, const GCurve&
       const double param = end ? stay.params.end : stay.params.start;
       line.push_back({param, getNosingHeight(component, stay.tread, stay.risers[end], curve.evaluate(param))});
     }
-  line = straightenBetweenLevelEnds(line, nosingSlack * m_riserHeight);
+  const double hair = drawingTolerance / vecLength(curve.firstDerivative(curve.getEndParam(0)));
+  line = straightenBetweenLevelEnds(line, nosingSlack * m_riserHeight, hair);
   return simplifyHeightLine(cutHeightLine(line, range), almostZero);
 }
 
