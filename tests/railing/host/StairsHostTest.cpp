@@ -551,4 +551,19 @@ TEST_F(StairsHostTest, BalustersBesideTheTreadsStandOnTheStringer) {
   EXPECT_NEAR(fromBelow->elevation, onPath->elevation + 1, 1e-9);
 }
 
+// In plan the stringers of the two flights overlap.
+TEST_F(StairsHostTest, ABalusterInANarrowWellStandsOnTheLowerStringer) {
+  const ElementId first = addRun({0, 0, 0}, {5, 0, 0}).getId(), second = addRun({5, 3.2, 3}, {0, 3.2, 3}).getId();
+  edit([&] { StairsLanding::createAutomaticLanding(&document, first, second); });
+  scope->commit();
+  const auto helper = RailingHostHelper::create(stairs);
+  const Owner<Geometry> stringers = helper->getHostGeometry();
+  for (const double x : {1., 2., 3.}) {
+    const auto foot =
+        helper->getBalusterElevationAtPoint({x, 1.6, (1 + x) / 2}, {1, 0, 0}, 0, {0.5, 3}, stringers.get());
+    ASSERT_TRUE(foot);
+    EXPECT_NEAR(foot->elevation, (1 + x) / 2, 0.1);
+  }
+}
+
 }  // namespace

@@ -233,6 +233,7 @@ TEST(RailFillets, LeaveACornerWithoutRoomOrTighterThanTheProfile) {
   const Case cases[] = {
       {1, step, unchanged, false},  // the mitre at the other end needs room too
       {0.85, step, unchanged, false},
+      {0.8, step, unchanged, false},  // nothing would be left between the two
       {0.7, step, "(0,0,0)-(3.3,0,0)~(4,0,0.7)-(4,0,1)-(8,0,1)", false},
       {0.5, step, shared, false},
       {0.50001, step, shared, false},  // the piece is as long as both need, but for a hair
