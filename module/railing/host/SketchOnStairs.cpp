@@ -165,8 +165,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findAllStretches(const Arr<
     for (ElementId id : m_stairs.getStairsRunsAndLandings())
       if (const Component* component = getComponent(id))
         std::ranges::move(findStretches(*component, *curves[i], *wholes[i], i), std::back_inserter(stretches));
-  std::ranges::stable_sort(
-      stretches, {}, [](const Stretch& s) { return std::tuple(s.curve, s.line.front().param, s.line.front().height); });
+  std::ranges::stable_sort(stretches, {}, [](const Stretch& s) { return std::pair(s.curve, s.line.front().param); });
   return stretches;
 }
 
@@ -193,7 +192,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
     return vecDot(a.unitTangent(0.5, true), b.unitTangent(beside)) < 0;
   };
   const auto isRetrace = [&](int before, const Stretch& to) {
-    for (int i = before; i >= 0 && !to.component->element->isLanding(); i = walks[i].before)
+    for (int i = before; i >= 0; i = walks[i].before)
       if (const GCurve& known = *curves[stretches[i].curve], &curve = *curves[to.curve];
           stretches[i].component == to.component && lieOnOneDrawnCarrier(known, curve) && runsBack(known, curve))
         return true;

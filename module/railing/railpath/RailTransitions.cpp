@@ -93,7 +93,7 @@ Err StairsRailingGeometryUtils::computeTransitionCurves(GCurve& before, GCurve& 
     pieces = makeGooseneck(before, after, *flatBefore, *flatAfter, settings, farMitres);
   }
   if (pieces.empty() && gap >= settings.profile.size())
-    pieces.append(makeOwner<GLine>(from, coincideInPlan(from, to) ? atHeight(from, to.z) : to));
+    pieces.append(makeOwner<GLine>(from, to));
   return ErrCode::ok;
 }
 
