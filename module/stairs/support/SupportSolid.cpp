@@ -83,28 +83,16 @@ bool liesBeyond(const SupportCurveEnd& end, const Geometry& piece) {
          });
 }
 
-// Whether the support passes a corner of its own flight, where steps behind the corner lie along its side.
-bool passesCorner(const StairsSupport& support) {
-  const JoinedSupport next = support.getNonShortJoinedSupportAtEnd(1);
-  return next && next.support->getHostCompId() == support.getHostCompId() &&
-         StairsSupportUtils::formCorner(support.getPathEnd(1), next.support->getPathEnd(next.end));
-}
-
-// A carriage under the edge of a flight or landing has a side in common with the steps, which in a drawing lie a hair
-// beside each other. So the steps move outwards.
-XYZ findWayBeyondSide(const StairsSupport& support, int end, double hair) {
+// A carriage at the edge of a flight or landing has its side in common with the steps that are cut out of it, which in
+// a drawing lie a hair beside each other. So the steps move outwards: by more than those of one flight reach beyond
+// those of the next, or, where risers may lie aslant, by next to nothing.
+XYZ findWayBeyondSide(const StairsSupport& support, int end) {
   if (support.isMiddleSupport() || support.getHorizontalOffset() > drawingTolerance) return {};
-  const double outwards = support.getSideIdxFromInternalPerspective() == 0 ? -2 : 2;
-  return vecCross(support.getPathEnd(end).planDirection(), zAxis) * (hair * outwards);
-}
-
-// By more than those of the flight below reach beyond theirs, or, where risers may lie aslant, by next to nothing, and
-// not at all where one of them may end the carriage. Where a round one goes straight on, only the steps there move.
-void moveBeyondSide(const StairsSupport& support, Geometry& steps) {
   const auto* run = as<StairsRun>(support.getHostComponent());
-  const bool mayLieAslant = run && !run->isStraightRun();
-  if (!as<GLine>(support.getSupportPathCurve()) || (mayLieAslant && !passesCorner(support))) return;
-  steps.move(findWayBeyondSide(support, 0, mayLieAslant ? vertexTolerance : drawingTolerance));
+  const bool mayLieAslant = (run && !run->isStraightRun()) || !as<GLine>(support.getSupportPathCurve());
+  const double outwards = support.getSideIdxFromInternalPerspective() == 0 ? -2 : 2;
+  return vecCross(support.getPathEnd(end).planDirection(), zAxis) *
+         (outwards * (mayLieAslant ? vertexTolerance : drawingTolerance));
 }
 
 // The carriage of a landing ends where the next flight begins, or a hair behind its first riser. So the steps of that
@@ -218,11 +206,12 @@ Owner<Geometry> StairsSupportCutByHostFillerGStep::collectFillers(const StairsSu
   const Geometry* own = support.getHostComponent()->getFillerGeom();
   if (!own) return nullptr;
   Owner<Geometry> fillers = own->copy(this);
+  // A round side has no one way out.
+  if (as<GLine>(support.getSupportPathCurve())) fillers->move(findWayBeyondSide(support, 0));
   for (const auto& [host, end] : getHostsBeyond(support)) {
     if (!host->getFillerGeom()) continue;
     Owner<Geometry> beyond = host->getFillerGeom()->copy(this, 0, end);
-    beyond->move(findWayBehindRiser(support, end));
-    if (!as<GLine>(support.getSupportPathCurve())) beyond->move(findWayBeyondSide(support, end, vertexTolerance));
+    beyond->move(findWayBeyondSide(support, end) + findWayBehindRiser(support, end));
     if (booleanSolidsAbsorbSecondOperand(*fillers, *beyond, BooleanKind::Union))
       warn("Filler geometry boolean operation failed.");
   }
@@ -234,7 +223,6 @@ Err StairsSupportCutByHostFillerGStep::generate(StairsSupport& support) {
   if (solid.geomIsEmpty() || (!support.isOpenCarriage() && !support.isMiddleSupport())) return ErrCode::ok;
   Owner<Geometry> fillers = collectFillers(support);
   if (!fillers || fillers->geomIsEmpty()) return warnAnd("Cannot copy host filler geometry.");
-  moveBeyondSide(support, *fillers);
   // The steps are faces of the carriage.
   for (Face* face : fillers->getFaces()) {
     face->setMaterialId(support.getMaterialId());
