@@ -169,9 +169,6 @@ Owner<Plane> makeBendPlane(const SupportCurveEnd& leader, const SupportCurveEnd&
   }
   for (const SupportCurveEnd* at : {&leader, &follower})
     origin += at->planDirection() * lengthLackingUnderNextTreads(*at, origin);
-  // In the bend of a run lies a riser. Of the step behind it no hair should stand on the end of the lower carriage.
-  if (leader.isOnRun && leader.isCarriage && leader.component == follower.component)
-    origin -= leader.planDirection() * vertexTolerance;
   return makeOwner<Plane>(origin, leader.planDirection());
 }
 

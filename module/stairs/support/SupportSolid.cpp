@@ -95,12 +95,13 @@ XYZ findWayBeyondSide(const StairsSupport& support, int end) {
          (outwards * (mayLieAslant ? vertexTolerance : drawingTolerance));
 }
 
-// The carriage of a landing ends where the next flight begins, or a hair behind its first riser. So the steps of that
-// flight begin a little later, over those of the landing, which reach under them.
+// The carriage of a landing ends at the first riser of the next flight, and that of one leg of a run at a riser in its
+// bend, or a hair behind it. So the steps behind the riser begin a little later.
 XYZ findWayBehindRiser(const StairsSupport& support, int end) {
-  const JoinedSupport joined = support.getNonShortJoinedSupportAtEnd(end);
-  const bool isNextFlight = support.isLandingSupport() && !joined.support->isLandingSupport() && joined.end == 0;
-  return isNextFlight ? joined.support->getPathEnd(0).planDirection() * (drawingTolerance / 2) : XYZ();
+  const JoinedSupport next = support.getNonShortJoinedSupportAtEnd(end);
+  if (!next || next.support->isLandingSupport() || next.end == 1) return {};
+  return next.support->getPathEnd(0).planDirection() *
+         (support.isLandingSupport() ? drawingTolerance / 2 : vertexTolerance);
 }
 
 // Where an end is cut, a bit of a step may be left that does not hang on the rest. It has nothing of the underside, or
@@ -208,6 +209,7 @@ Owner<Geometry> StairsSupportCutByHostFillerGStep::collectFillers(const StairsSu
   Owner<Geometry> fillers = own->copy(this);
   // A round side has no one way out.
   if (as<GLine>(support.getSupportPathCurve())) fillers->move(findWayBeyondSide(support, 0));
+  if (!support.isLandingSupport()) fillers->move(findWayBehindRiser(support, 1));
   for (const auto& [host, end] : getHostsBeyond(support)) {
     if (!host->getFillerGeom()) continue;
     Owner<Geometry> beyond = host->getFillerGeom()->copy(this, 0, end);
