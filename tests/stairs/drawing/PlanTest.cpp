@@ -19,6 +19,7 @@
 #include "stairs/multistory/MultistoryStairsDataCell.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/run/StairsRunType.h"
+#include "stairs/support/StairsSupportType.h"
 
 namespace {
 
@@ -199,6 +200,22 @@ TEST_F(ShapedPlan, OfAWinder) {
   addWinder(20, 3, true);
   expectSound(1.6);
   expectAsKept(finishedPlanAt(5), "winder");
+}
+
+// At the second inner corner a step ends at the end of a stringer, and would cover a lower line.
+TEST_F(ShapedPlan, ShowsTheEndOfAStringerBesideAHigherStep) {
+  addWinder(20, 3, true);
+  edit([&] {
+    for (StairsSupportType* each : document.all<StairsSupportType>()) each->setTotalDepth(0.5);
+  });
+  ASSERT_EQ(scope->commit(), ErrCode::ok);
+  const XYZ corner(-2.4, 6.6846, 5.5);
+  double highest = 0;
+  for (const Drawing::Line& line : finishedPlanAt(20).lines)
+    if (const XYZ middle = line.curve->evaluate(0.5, true);
+        line.category == Category::supports.below && vecLength2d(middle - corner) < 1e-3)
+      highest = std::max(highest, middle.z);
+  EXPECT_GT(highest, corner.z);
 }
 
 TEST_F(ShapedPlan, OfAWinderWithOneCorner) {
