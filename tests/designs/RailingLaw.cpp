@@ -192,8 +192,10 @@ class RailingInspection {
         samples.push_back(sampleAt(line, position));
         if (samples.back().tops.empty()) samples.back() = sampleAt(line, position + besideUprightPiece);
       }
-      // At a narrow well the rails before and after a piece that is no longer than they are wide meet in its place.
-      if (length < widestProfile || findLengthOfSpike(path, index, aside) > 0) continue;
+      if (length < widestProfile || findLengthOfSpike(path, index, aside) > 0) {
+        inspectShortPiece(line);
+        continue;
+      }
       const auto cutAt = [&](int corner) {
         const double beside = findLengthOfSpike(path, corner == index ? index - 1 : corner, aside);
         return beside + std::max(2 * aside + radius, (aside + radius) * findReachOfCorner(path, corner));
@@ -221,6 +223,17 @@ class RailingInspection {
     return sample->second;
   }
 
+  static std::size_t countRails(const Rails& rails) { return rails.bodies.size() * rails.heights.size(); }
+
+  // At a narrow well the rails before and after a piece that is no longer than they are wide meet in its place.
+  void inspectShortPiece(const Line& line) {
+    const auto isPassed = [&](double beside) {
+      return sampleAt(line, line.length / 2 + beside * widestProfile).tops.size() >= countRails(line.rails);
+    };
+    if (std::ranges::none_of(std::array{-0.5, -0.25, 0., 0.25, 0.5}, isPassed))
+      report(*line.rails.element, sampleAt(line, line.length / 2).point, "there is a gap in a rail");
+  }
+
   void inspectCurve(const Line& line, const Samples& samples, const Interval& betweenCorners, bool isRoundedAway) {
     const Rails& rails = line.rails;
     for (const Sample& one : samples)
@@ -232,7 +245,7 @@ class RailingInspection {
       m_places.emplace_back(rails.railing, std::array{getPlace(samples.size() / 2), getPlace(samples.size() / 3)});
       if (m_withHeightsOfRails) inspectHeights(line, samples, tops);
     }
-    if (!isRoundedAway && shown.size() < rails.bodies.size() * rails.heights.size())
+    if (!isRoundedAway && shown.size() < countRails(rails))
       report(*rails.element, samples[samples.size() / 2].point, "a rail does not follow the path of its railing");
   }
 
