@@ -549,6 +549,7 @@ TEST_F(StairsHostTest, BalustersBesideTheTreadsStandOnTheStringer) {
   EXPECT_NEAR(onPath->elevation, 1.5, 0.1);
   EXPECT_NEAR(onPath->angle, -std::atan(0.5), 1e-9);
   EXPECT_NEAR(fromBelow->elevation, onPath->elevation + 1, 1e-9);
+  EXPECT_FALSE(footOf({13, 1.55, 0.5}));  // under the next flight
 }
 
 // In plan the stringers of the two flights overlap.
