@@ -338,4 +338,18 @@ TEST(RailOutlines, RunOnBothSidesWithCapsHeightsAndLastingIds) {
   EXPECT_EQ(generator.getMaxId(), lastId);
 }
 
+// Their lines would only meet far away.
+TEST(RailOutlines, StayBesideSidesThatAreNearlyInLine) {
+  StairsSweepPath path(makeOwner<StairsSweepInfo>());
+  const CurveLoop sides = polyline({{0, 0, 0}, {2, 0, 0}, {2, 0.05, 0}, {5, 0.051, 0}});
+  for (const Owner<GCurve>& side : sides.getCurveArray()) path.appendSegmentWithHeights(*side, {0, 0});
+  LocalGeomGenerator generator;
+  for (const int side : {0, 1}) {
+    const auto outline =
+        StairsRailingGRepConstructionUtils::makeOffsetRailLoopV8X(generator, path, side ? 0.1 : -0.1, side, false);
+    for (const Owner<GCurve>& curve : outline->m_loop->getCurveArray())
+      for (const XYZ& end : curve->getEnds()) EXPECT_NEAR(end.x, 2.5, 2.51);
+  }
+}
+
 }  // namespace
