@@ -345,6 +345,18 @@ TEST_F(StairsHostTest, APieceAlongALongWinderStaysOnIt) {
   expectPiecesWhereTheWholeLies(*stairs);
 }
 
+// Wherever it ends.
+TEST_F(StairsHostTest, ALineFromALandingAlongAWinderHasTheSlopeOfTheWholeSide) {
+  const ElementId below = addRun({0, -12, 0}, {0, -7, 0}).getId();
+  const ElementId winder = addWinder(21, 2, true, StairsWinderStyle::Balanced, Justification::Center, 3).getId();
+  edit([&] { StairsLanding::createAutomaticLanding(&document, below, winder); });
+  scope->commit();
+  const auto layTo = [&](double y) { return layOn(*stairs, polyline({{1.5, -5, 0}, {1.5, y, 0}})); };
+  const CurveLoop longest = layTo(12);
+  for (const double y : {0.5, 1., 6.})
+    EXPECT_LT(longest.getCurve(1)->closestPoint(layTo(y).last()->getEnd(1), false).distance, 1e-3) << y;
+}
+
 TEST_F(StairsHostTest, APieceOverTheLastTreadStaysOnTheNosings) {
   StairsRun& run = addRun({0, 0, 0}, {5, 0, 0});
   edit([&] { run.setEndWithRiser(false); });
