@@ -7,8 +7,7 @@ OwnerArr<GCurve> prolongAlongSides(const Arr<const GCurve*>& sketch, const Arr<c
   OwnerArr<GCurve> copies;
   for (const GCurve* curve : sketch) {
     Owner<GCurve> copy = curve->copy();
-    const bool isOpen = vecDist(sketch.front()->getEnd(0), sketch.back()->getEnd(1)) > vertexTolerance;
-    const std::array isFree{isOpen && curve == sketch.front(), isOpen && curve == sketch.back()};
+    const std::array isFree{curve == sketch.front(), curve == sketch.back()};
     std::array<std::optional<double>, 2> rests;  // of the shortest side beyond each end
     for (const GCurve* each : sides) {
       Owner<GCurve> side = each->copy();

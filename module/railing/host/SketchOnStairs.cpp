@@ -104,8 +104,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findStretches(const Compone
       const double param = end ? on.end : on.start, inside = param + (end ? -tolerance : tolerance) / 2;
       const Stay& last = *std::ranges::find_if(chain, [&](const Stay& stay) { return stay.params.end >= inside; });
       stretch.treads[end] = last.tread;
-      if (last.risers[end] == 0 && !component.element->isLanding() &&
-          std::abs((end ? last.params.end : last.params.start) - param) < tolerance)
+      if (last.risers[end] == 0 && std::abs((end ? last.params.end : last.params.start) - param) < tolerance)
         stretch.foot[end] = component.element->getMinHeight();
     }
   }
@@ -289,15 +288,14 @@ double SketchOnStairs::findLevelBeside(const Arr<const GCurve*>& curves, const S
 }
 
 PlaceOnStairs SketchOnStairs::findPlace(std::span<const Footing> curves) const {
-  const bool isBeside = std::ranges::all_of(curves, &Arr<ElementId>::empty, &Footing::components);
   double lowest = HUGE_VAL, highest = -HUGE_VAL;
   for (const Footing& curve : curves)
-    for (const HeightKnot& knot : curve.heights)
-      if (isBeside || !curve.components.empty()) {
-        lowest = std::min(lowest, knot.height);
-        highest = std::max(highest, knot.height);
-      }
-  return {(std::midpoint(lowest, highest) - m_stairs.getStairsBottomElevation()) / m_riserHeight, isBeside};
+    for (const HeightKnot& knot : curve.heights) {
+      lowest = std::min(lowest, knot.height);
+      highest = std::max(highest, knot.height);
+    }
+  return {(std::midpoint(lowest, highest) - m_stairs.getStairsBottomElevation()) / m_riserHeight,
+          std::ranges::all_of(curves, &Arr<ElementId>::empty, &Footing::components)};
 }
 
 // The path of a registered one begins below the first nosing.
