@@ -176,7 +176,10 @@ Owner<Plane> makeBendPlane(const SupportCurveEnd& leader, const SupportCurveEnd&
 Owner<GCurve> copySideAtCorner(const SupportCurveEnd& self, const SupportCurveEnd& other, bool isFar) {
   const bool turnsLeft = vecCross2d(walkingDirection(self, true), walkingDirection(other, false)) > 0;
   const bool right = (isFar == turnsLeft) != (other.end == 1);
-  return copyEdge(other, right ? other.body.maxX : other.body.minX, 0);
+  Owner<GCurve> side = copyEdge(other, right ? other.body.maxX : other.body.minX, 0);
+  if (!side || !goesOnStraight(other, self)) return side;
+  const XYZ end = side->getEnd(other.end);
+  return makeOwner<GLine>(end, end + other.planDirection());
 }
 
 // Two flights that turn back at a sharp corner part in height, so that the end of one may lie below the side of the
@@ -395,6 +398,10 @@ bool windsTooCloseFor(const SupportCurveEnd& self, const SupportCurveEnd& other)
   const double radius = helix->getRadius(), width = other.body.width(),
                beyondAxis = std::max(0., other.curve->approxLength() + width - radius);
   return vecDot(inwards, away) > 0 && radius < self.body.width() + std::hypot(width, beyondAxis) + drawingTolerance;
+}
+
+bool goesOnStraight(const SupportCurveEnd& self, const SupportCurveEnd& other) {
+  return self.isCarriage && runsThroughCorner(self, other) && windsTooCloseFor(self, other);
 }
 
 Owner<Plane> makeSupportJoinTrimPlane(const SupportCurveEnd& self, const SupportCurveEnd& other) {

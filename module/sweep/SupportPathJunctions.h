@@ -89,6 +89,9 @@ bool coverEachOther(const SupportCurveEnd& self, const SupportCurveEnd& other);
 // Whether the first support winds in so narrow a circle that the second one, which lies in it, cannot end at its side.
 // Of two that wind, the upper one does.
 bool windsTooCloseFor(const SupportCurveEnd& self, const SupportCurveEnd& other);
+// Whether the first one is a carriage that goes on straight then, past the second one: that lies beyond its end, and
+// not in the circle.
+bool goesOnStraight(const SupportCurveEnd& self, const SupportCurveEnd& other);
 // The level plane that keeps a sloped support from standing out below (end 0) or above (end 1) its neighbour, and from
 // cutting into a sloped one that runs back beside it; the normal points to what stays.
 Owner<Plane> makeSupportJoinTrimPlane(const SupportCurveEnd& self, const SupportCurveEnd& other);

@@ -154,8 +154,8 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {2023000871, "spiral to landing", "whole"},  // the carriage of a spiral goes on along the side of a landing
       {1994001679, "winders at post", "whole"},  // what is cast lower beside a post ends before the middle of the tread
       {2002060028, "mixed flights", "whole"},    // an edge of a landing is shorter than its carriage is set in
+      {2073000034, "mixed flights", "whole"},    // a carriage begins where a landing's would end within its circle
       {1220100319, "winders at post", "plan"},   // a rail climbs about a post, far above the steps
-      {1220100319, "winders at post", "plan"},     // a rail climbs about a post, far above the steps
       {1951001467, "stacked flights", "plan"},   // up one side of a well and down the other is as long as the way back
       {1951001961, "closed U", "plan"},          // the path of a railing lies a little nearer to the flight beside it
       {1730096021, "spiral", "plan"},            // a jag of the mark reaches over the last riser, on another turn

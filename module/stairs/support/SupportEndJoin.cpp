@@ -108,10 +108,13 @@ Err StairsSupportJoinEndGStep::generate(StairsSupport& support) {
 Err StairsSupportJoinEndGStep::endAtNeighbour(StairsSupport& support, const SupportJoint& joint) {
   const Owner<Surface> cut = joint.makeCut();
   const GeomStep* base = support.getSupportBaseGStep();
-  if (!cut || !base || !cutSweptEnd(support, m_joinEnd, *base, *support.getGeometryForWrite())) return ErrCode::ok;
+  const bool isStraight = goesOnStraight(joint.own, joint.other);
+  if (!cut || !base || (!isStraight && !cutSweptEnd(support, m_joinEnd, *base, *support.getGeometryForWrite())))
+    return ErrCode::ok;
   // Up to a slanted mitre, which goes through the crossings of the edges, neither stands out.
   const auto* mitre = as<Plane>(cut.get());
   if (!mitre || std::abs(mitre->getNorm().z) < almostZero) trimHorizontally(support, joint);
+  if (isStraight) return goOnLevel(support, joint, *cut);
   if (const Err err = giveWayToNeighbours(support, joint)) return err;
   return missesLandingCarriage(joint.own, joint.other) ? goOnLevel(support, joint, *cut) : ErrCode::ok;
 }
