@@ -156,6 +156,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {2002060028, "mixed flights", "whole"},    // an edge of a landing is shorter than its carriage is set in
       {2073000034, "mixed flights", "whole"},    // a carriage begins where a landing's would end within its circle
       {1220100319, "winders at post", "plan"},   // a rail climbs about a post, far above the steps
+      {1220100319, "winders at post", "plan"},   // a rail climbs about a post, far above the steps
       {1951001467, "stacked flights", "plan"},   // up one side of a well and down the other is as long as the way back
       {1951001961, "closed U", "plan"},          // the path of a railing lies a little nearer to the flight beside it
       {1730096021, "spiral", "plan"},            // a jag of the mark reaches over the last riser, on another turn
@@ -184,6 +185,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {2002020080, "fan", "drawn"},              // a corner of a landing lies as deep as steps reach under it
       {2016000131, "U winder", "drawn"},         // the treads at a corner taper to a point
       {2073000025, "U winder", "drawn"},         // a riser ends a hair before the corner of a railing
+      {2005000125, "mixed flights", "drawn"},    // the ends of an upright piece of a rail lie a hair apart in plan
   };
   for (const auto& [seed, shape, law] : designs) {
     Range range;

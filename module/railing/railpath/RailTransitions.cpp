@@ -92,8 +92,9 @@ Err StairsRailingGeometryUtils::computeTransitionCurves(GCurve& before, GCurve& 
     if (!flatBefore || !flatAfter) return warnAnd("cannot project curves for transition computation");
     pieces = makeGooseneck(before, after, *flatBefore, *flatAfter, settings, farMitres);
   }
+  // An upright piece does not lean by a hair.
   if (pieces.empty() && gap >= settings.profile.size())
-    pieces.append(makeOwner<GLine>(from, to));
+    pieces.append(makeOwner<GLine>(from, coincideInPlan(from, to) ? atHeight(from, to.z) : to));
   return ErrCode::ok;
 }
 
