@@ -3,13 +3,35 @@
 #include "Tarvek/Vectors.h"
 #include "curves/DrawnCurves.h"
 
+namespace {
+
+bool coverEachOtherInPlan(const GCurve& a, const GCurve& b) {
+  const auto areTogether = [](const XYZ& p, const XYZ& q) { return vecLength2d(q - p) < shortCurveTolerance; };
+  const bool runAlike = areTogether(a.getEnd(0), b.getEnd(0));
+  return areTogether(a.getEnd(0), b.getEnd(runAlike ? 0 : 1)) && areTogether(a.getEnd(1), b.getEnd(runAlike ? 1 : 0)) &&
+         areTogether(a.evaluate(0.5, true), b.evaluate(0.5, true));
+}
+
+// Those along which no other curve runs from end to end. Each curve takes one: those of two flights may be alike.
+Arr<const GCurve*> findFreeSides(const Arr<const GCurve*>& sketch, const GCurve* curve, Arr<const GCurve*> sides) {
+  for (const GCurve* other : sketch)
+    if (other != curve)
+      if (const auto taken =
+              std::ranges::find_if(sides, [&](const GCurve* side) { return coverEachOtherInPlan(*other, *side); });
+          taken != sides.end())
+        sides.erase(taken);
+  return sides;
+}
+
+}  // namespace
+
 OwnerArr<GCurve> prolongAlongSides(const Arr<const GCurve*>& sketch, const Arr<const GCurve*>& sides) {
   OwnerArr<GCurve> copies;
   for (const GCurve* curve : sketch) {
     Owner<GCurve> copy = curve->copy();
     const std::array isFree{curve == sketch.front(), curve == sketch.back()};
     std::array<std::optional<double>, 2> rests;  // of the shortest side beyond each end
-    for (const GCurve* each : sides) {
+    for (const GCurve* each : findFreeSides(sketch, curve, sides)) {
       Owner<GCurve> side = each->copy();
       side->move({0, 0, curve->getEnd(0).z - side->getEnd(0).z});
       const std::vector<CurveOverlap> shared = findDrawnOverlaps(*curve, *side, shortCurveTolerance);

@@ -3,5 +3,6 @@
 
 // Copies of the curves of a sketch. What runs along one of the flat sides lies on it, and an open sketch that ends on a
 // side goes on to the end of that: so a part of a railing gets the heights of the whole. Where two flights share a
-// line, it goes to the nearer end, and so does not leave its own flight.
+// line, it follows the side that the rest of the sketch leaves free; of two such it goes to the nearer end, and so does
+// not leave its own flight.
 OwnerArr<GCurve> prolongAlongSides(const Arr<const GCurve*>& sketch, const Arr<const GCurve*>& sides);
