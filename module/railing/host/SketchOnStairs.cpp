@@ -164,20 +164,23 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findAllStretches(const Arr<
     for (ElementId id : m_stairs.getStairsRunsAndLandings())
       if (const Component* component = getComponent(id))
         std::ranges::move(findStretches(*component, *curves[i], *wholes[i], i), std::back_inserter(stretches));
-  std::ranges::stable_sort(stretches, {}, [](const Stretch& s) { return std::pair(s.curve, s.line.front().param); });
+  // The lower one comes first, whatever was drawn first: along a riser lie two.
+  std::ranges::stable_sort(
+      stretches, {}, [](const Stretch& s) { return std::tuple(s.curve, s.line.front().param, s.line.front().height); });
   return stretches;
 }
 
 // A joint in line is a corner where the outline of a landing has one of its own.
 bool SketchOnStairs::isCornerBetween(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) {
   const GCurve &before = *curves[from.curve], &after = *curves[to.curve];
-  const XYZ joint = after.evaluate(to.line.front().param);
+  const XYZ joint = after.getEnd(0);
   const auto isCorner = [&](const Component& component) {
     const auto* landing = as<StairsLanding>(component.element);
     return landing && std::ranges::any_of(landing->getTopFace()->getFirstLoop()->getCurveArray(),
                                           [&](const auto& edge) { return coincideInPlan(edge->getEnd(0), joint); });
   };
-  return from.curve != to.curve && coincideInPlan(before.evaluate(from.line.back().param), joint) &&
+  return from.curve + 1 == to.curve && coincideInPlan(before.evaluate(from.line.back().param), joint) &&
+         coincideInPlan(after.evaluate(to.line.front().param), joint) &&
          (findDrawnSenseAtJoint(before, after) != 1 || isCorner(*from.component) || isCorner(*to.component));
 }
 
@@ -191,7 +194,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
     return vecDot(a.unitTangent(0.5, true), b.unitTangent(beside)) < 0;
   };
   const auto isRetrace = [&](int before, const Stretch& to) {
-    for (int i = before; i >= 0; i = walks[i].before)
+    for (int i = before; i >= 0 && !to.component->element->isLanding(); i = walks[i].before)
       if (const GCurve& known = *curves[stretches[i].curve], &curve = *curves[to.curve];
           stretches[i].component == to.component && lieOnOneDrawnCarrier(known, curve) && runsBack(known, curve))
         return true;

@@ -475,6 +475,21 @@ TEST_F(StairsHostTest, ASketchOverTheNextFlightClimbsItThoughAnotherOneHostsIt) 
     EXPECT_EQ(show(layOn(*document.getElement(host), sketch)), "(10,1,4)-(14,1,6)");
 }
 
+TEST_F(StairsHostTest, ASketchThatComesBackTheSameWayClimbsTheFlightBothTimes) {
+  addTwoFlights();
+  EXPECT_EQ(show(layOn(*stairs, polyline({{7, 1, 0}, {2, 1, 0}, {7, 1, 0}}))),
+            "(7,1,3)-(5,1,3)-(2,1,1.5)-(5,1,3)-(7,1,3)");
+}
+
+// Along the first riser lie both the landing and a step.
+TEST_F(StairsHostTest, ALineAcrossTheFootOfAFlightLiesOnTheLanding) {
+  addTwoFlights();
+  EXPECT_EQ(show(layOn(*stairs, polyline({{14, -1.5, 0}, {9, -1.5, 0}, {9, 1.5, 0}, {5, 1.5, 0}}))),
+            "(14,-1.5,6)-(9,-1.5,3.5) (9,-1.5,3)-(9,1.5,3)-(5,1.5,3)");
+  EXPECT_EQ(show(layOn(*stairs, polyline({{7, 1, 0}, {9, 1, 0}, {9, -1.5, 0}, {9, 1, 0}, {7, 1, 0}}))),
+            "(7,1,3)-(9,1,3)-(9,-1.5,3)-(9,1,3)-(7,1,3)");
+}
+
 TEST_F(StairsHostTest, CurvesThatEndAtTheFirstRiserLieOnTheFloor) {
   addTwoFlights();
   EXPECT_EQ(show(layOn(*stairs, polyline({{-6, 4, 0}, {-6, 1, 0}, {0, 1, 0}, {5, 1, 0}}))),
