@@ -16,8 +16,8 @@
 // A railing has the heights of the run or landing under its sketch, and goes on from there to what begins at the height
 // to which it has come; beside the stairs it is level. Where flights lie above or beside each other several such walks
 // fit: then the one counts that passes the host and is nearest to where the railing last lay, be it on a railing path
-// or as a part of a longer one. Of a drawn sketch that is not known; it goes on past as many of its corners as it can,
-// and lies on the lowest flights that fit.
+// or as a part of a longer one. Of a drawn sketch that is not known; when it does not pass its host it lies near the
+// height of that. It goes on past as many of its corners as it can, and lies on the lowest flights that fit.
 
 namespace {
 
@@ -228,10 +228,17 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
   }
 
   const std::optional<double> lastHeight = findLastHeight(stand);
+  const auto findHeightFromPlace = [&](const Walk& walk) {
+    if (lastHeight) return std::abs(walk.getMiddle() - *lastHeight);
+    return host ? std::max({0., walk.lowest - host->element->getTopElevation(),
+                            host->element->getMinHeight() - walk.highest})
+                : 0.;
+  };
+  const double slack = lastHeight ? stand.slack : m_riserHeight;
   const auto isBetter = [&](const Walk& walk, const Walk& other) {
-    if (!lastHeight || (walk.onHost > 0) != (other.onHost > 0)) return walk.isBetterThan(other);
-    const double nearer = std::abs(other.getMiddle() - *lastHeight) - std::abs(walk.getMiddle() - *lastHeight);
-    return std::abs(nearer) > stand.slack + drawingTolerance ? nearer > 0 : walk.isBetterThan(other);
+    if ((walk.onHost > 0) != (other.onHost > 0)) return walk.isBetterThan(other);
+    const double nearer = findHeightFromPlace(other) - findHeightFromPlace(walk);
+    return std::abs(nearer) > slack + drawingTolerance ? nearer > 0 : walk.isBetterThan(other);
   };
   int last = -1;
   for (int i = 0; i < std::ssize(walks); ++i)

@@ -200,6 +200,7 @@ TEST_F(FlightsAboveEachOther, ALineAlongARunHasItsSlope) {
       const CurveLoop sketch = sketchBeside(run, atFoot, atTop);
       expectSlopeOf(run, house.run(run), sketch);
       expectSlopeOf(run % 2, house.stairs(), sketch);
+      if (run > 0) expectSlopeOf(run, house.landing(run - 1), sketch);
     }
 }
 
