@@ -229,6 +229,7 @@ Err StairsEditModeMgr::deleteEditingStairsAndFinish(ADocument& document, FinishE
   return EditModeSession::leave(document, *this, finishTransaction, options, [&] {
     const ElementId stairsId = getEditedElemId();
     setEditedElemId(invalidElementId);
+    setConnectedLevels({});
     document.deleteElementAndChildren(stairsId);
     return document.regenerate("StairsEditModeMgr::deleteEditingStairsAndFinish");
   });
@@ -269,11 +270,11 @@ Err StairsEditModeMgr::postEndEditing(ADocument& document) {
       if (const Err err = document.regenerate(regenerationName)) return err;
   }
 
-  if (getConnectedLevels().empty() || !document.get<StairsElement>(stairsId)) return ErrCode::ok;
-  MultistoryStairs* multistoryStairs = MultistoryStairs::create(&document, stairsId, false, 0);
-  if (!multistoryStairs) return ErrCode::ok;
   const ElementIdSet levels = getConnectedLevels();
   setConnectedLevels({});
+  if (levels.empty() || !document.get<StairsElement>(stairsId)) return ErrCode::ok;
+  MultistoryStairs* multistoryStairs = MultistoryStairs::create(&document, stairsId, false, 0);
+  if (!multistoryStairs) return ErrCode::ok;
   const bool alignsRisers = getMultistoryStairsConnectedLevelsEditModeMgr(&document) &&
                             MultistoryStairsConnectedLevelsEditModeMgr::getAlignWithFirstRiser();
   if (const Err err = multistoryStairs->alignStairsToLevels(levels, alignsRisers)) return err;

@@ -153,8 +153,10 @@ TEST_F(EditModeTest, StairsWithoutComponentsIsNotKept) {
   StairsElement& old = stairsBetween(*ground, *upper);
   const ElementId id = old.getId();
   EXPECT_EQ(scope.start(id), id);
+  edit([&] { getStairsEditModeMgrForWrite(&document)->addConnectedLevels({level(20).getId()}); });
   EXPECT_EQ(scope.commit(), ErrCode::ok);
   EXPECT_EQ(document.getElement(id), nullptr);
+  EXPECT_TRUE(getStairsEditModeMgr(&document)->getConnectedLevels().empty()) << "the next stairs would serve them";
   EXPECT_EQ(document.getOpenEditMode(), nullptr);
   EXPECT_FALSE(document.undoStack().isGroupOpen());
 
