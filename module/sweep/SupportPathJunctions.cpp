@@ -243,6 +243,15 @@ Owner<Surface> makeCut(const SupportCurveEnd& self, const SupportCurveEnd& other
   return makeCornerCut(own, next, !forRoom && runsThrough);
 }
 
+// Of two that are parallel where they meet, by more than a hair.
+bool overlapSideways(const SupportCurveEnd& self, const SupportCurveEnd& other) {
+  const XYZ ahead = self.planDirection();
+  const double apart = vecDot(other.point() - self.point(), vecCross(ahead, zAxis));
+  const auto [left, right] = vecDot(ahead, other.planDirection()) > 0 ? std::pair(other.body.minX, other.body.maxX)
+                                                                      : std::pair(-other.body.maxX, -other.body.minX);
+  return apart + left < self.body.maxX - drawingTolerance && apart + right > self.body.minX + drawingTolerance;
+}
+
 // What the cuts at its ends leave of the shortest edge; below zero where they cross.
 double computeLengthBetween(const SupportCurveEnd& start, const SupportCurveEnd& previous, const SupportCurveEnd& next,
                             bool mitresSlopesOfWinders) {
@@ -354,8 +363,13 @@ std::vector<bool> findShortSupports(const std::vector<SupportInRow>& row, bool i
     const int previous = findNeighbour(at, -1), next = findNeighbour(at, 1);
     if (!row[at].canBeShort || (previous < 0 && next < 0)) return unlimited;
     if (!hasRoomInBend(*row[at].start.curve, row[at].start.body)) return -unlimited;
-    return computeLengthBetween(row[at].start, previous < 0 ? SupportCurveEnd() : row[previous].start.opposite(),
-                                next < 0 ? SupportCurveEnd() : row[next].start, false);
+    const SupportCurveEnd before = previous < 0 ? SupportCurveEnd() : row[previous].start.opposite(),
+                          after = next < 0 ? SupportCurveEnd() : row[next].start;
+    const double length = computeLengthBetween(row[at].start, before, after, false);
+    // Two that lie beside each other never meet without it, however little it fills.
+    const bool fillsGap = length > vertexTolerance && before.curve && after.curve && findSupportSense(before, after) &&
+                          !overlapSideways(before, after);
+    return fillsGap ? unlimited : length;
   };
   std::vector<double> lengths;
   for (int i = 0; i < count; ++i) lengths.push_back(measure(i));
@@ -382,12 +396,7 @@ bool runsBack(const SupportCurveEnd& self, const SupportCurveEnd& other) {
 }
 
 bool coverEachOther(const SupportCurveEnd& self, const SupportCurveEnd& other) {
-  if (!runsBack(self, other)) return false;
-  const XYZ ahead = self.planDirection(), otherAhead = other.planDirection();
-  const double apart = vecDot(other.point() - self.point(), vecCross(ahead, zAxis));
-  const auto [left, right] = vecDot(ahead, otherAhead) > 0 ? std::pair(other.body.minX, other.body.maxX)
-                                                           : std::pair(-other.body.maxX, -other.body.minX);
-  return apart + left < self.body.maxX - drawingTolerance && apart + right > self.body.minX + drawingTolerance;
+  return runsBack(self, other) && overlapSideways(self, other);
 }
 
 bool windsTooCloseFor(const SupportCurveEnd& self, const SupportCurveEnd& other) {

@@ -36,6 +36,11 @@ TEST(SupportJunctions, AShortSupportLeavesItsRoomToItsNeighbours) {
   } cases[] = {
       {"room enough", {{0, 0, 0}, {5, 0, 0}, {5, 0.5, 0}, {0, 0.5, 0}}, "xxx", "xxx"},
       {"narrower than two supports", {{0, 0, 0}, {5, 0, 0}, {5, 0.3, 0}, {0, 0.3, 0}}, "x-x", "xxx"},
+      {"one a hair farther than the width of the other beside it",
+       {{0, 0, 0}, {5, 0, 0}, {5, 0.203, 0}, {10, 0.203, 0}},
+       "xxx",
+       "xxx"},
+      {"a hair between two in line", {{0, 0, 0}, {5, 0, 0}, {5.003, 0, 0}, {10, 0, 0}}, "x-x", "x-x"},
       {"a cut corner", {{0, 0, 0}, {5, 0, 0}, {5.1, 0.1, 0}, {5.1, 5, 0}}, "x-x", "xxx"},
       {"the shorter of two", {{0, 0, 0}, {5, 0, 0}, {5.05, 0.05, 0}, {5.15, 0.35, 0}, {5.15, 5, 0}}, "x-xx", "xxxx"},
   };
