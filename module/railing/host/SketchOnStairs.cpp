@@ -29,10 +29,9 @@ HeightLine straightenBetweenLevelEnds(const HeightLine& line, double tolerance, 
   const auto bend = std::ranges::adjacent_find(line, std::not_fn(isLevel));
   if (bend == line.end()) return {line.front(), line.back()};
   const auto lastBend = std::ranges::adjacent_find(line | std::views::reverse, std::not_fn(isLevel)).base();
-  HeightLine straight = simplifyHeightLine({bend, lastBend}, tolerance);
-  if (straight.front().param - line.front().param < hair) straight.erase(straight.begin());
-  straight.insert(straight.begin(), line.front());
-  if (line.back().param - straight.back().param < hair) straight.pop_back();
+  HeightLine straight{line.front()};
+  for (const HeightKnot& knot : simplifyHeightLine({bend, lastBend}, tolerance))
+    if (knot.param - line.front().param > hair && line.back().param - knot.param > hair) straight.push_back(knot);
   straight.push_back(line.back());
   return straight;
 }
@@ -61,9 +60,7 @@ const SketchOnStairs::Component* SketchOnStairs::getComponent(ElementId id) {
 double SketchOnStairs::getNosingHeight(const Component& component, int tread, int riser, const XYZ& point) const {
   const StairsRunAndLanding& element = *component.element;
   if (element.isLanding()) return element.getMinHeight();
-  const auto heightOf = [&](int line) {
-    return std::min(element.getHeightAtRiserNew(line), element.getTopElevation());
-  };
+  const auto heightOf = [&](int i) { return std::min(element.getHeightAtRiserNew(i), element.getTopElevation()); };
   return riser >= 0 ? heightOf(riser)
                     : std::lerp(heightOf(tread), heightOf(tread + 1), component.treads.findProgress(tread, point));
 }
@@ -189,14 +186,12 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
   std::vector<Stretch> stretches = findAllStretches(curves);
   std::vector<Walk> walks;  // the best to each stretch
   std::vector<bool> goesOn(stretches.size());
-  const auto runsBack = [](const GCurve& a, const GCurve& b) {
-    const double beside = b.closestPoint(a.evaluate(0.5, true), true).param;
-    return vecDot(a.unitTangent(0.5, true), b.unitTangent(beside)) < 0;
-  };
   const auto isRetrace = [&](int before, const Stretch& to) {
     for (int i = before; i >= 0 && !to.component->element->isLanding(); i = walks[i].before)
       if (const GCurve& known = *curves[stretches[i].curve], &curve = *curves[to.curve];
-          stretches[i].component == to.component && lieOnOneDrawnCarrier(known, curve) && runsBack(known, curve))
+          stretches[i].component == to.component && lieOnOneDrawnCarrier(known, curve) &&
+          vecDot(known.unitTangent(0.5, true),
+                 curve.unitTangent(curve.closestPoint(known.evaluate(0.5, true), true).param)) < 0)
         return true;
     return false;
   };
@@ -298,13 +293,9 @@ double SketchOnStairs::findLevelBeside(const Arr<const GCurve*>& curves, const S
 }
 
 PlaceOnStairs SketchOnStairs::findPlace(std::span<const Footing> curves) const {
-  double lowest = HUGE_VAL, highest = -HUGE_VAL;
-  for (const Footing& curve : curves)
-    for (const HeightKnot& knot : curve.heights) {
-      lowest = std::min(lowest, knot.height);
-      highest = std::max(highest, knot.height);
-    }
-  return {(std::midpoint(lowest, highest) - m_stairs.getStairsBottomElevation()) / m_riserHeight,
+  const auto knots = curves | std::views::transform(&Footing::heights) | std::views::join;
+  const auto [lowest, highest] = std::ranges::minmax(knots, {}, &HeightKnot::height);
+  return {(std::midpoint(lowest.height, highest.height) - m_stairs.getStairsBottomElevation()) / m_riserHeight,
           std::ranges::all_of(curves, &Arr<ElementId>::empty, &Footing::components)};
 }
 
