@@ -126,7 +126,8 @@ bool SketchOnStairs::Walk::isBetterThan(const Walk& other) const {
   if (std::min(onHost, other.onHost) < graze * std::max(onHost, other.onHost)) return onHost > other.onHost;
   const auto rank = [&](const Walk& walk) {
     const double low = first == other.first ? 0 : walk.lowest;
-    return std::array{1. * walk.numSides, -1. * walk.numRetraces, -low, walk.length, -walk.getMiddle(), -walk.start};
+    return std::array{1. * walk.numSides, -1. * walk.numRetraces, -low, walk.length, -walk.getMiddle(),
+                      -walk.start,        -1. * walk.numStretches};
   };
   const auto own = rank(*this), others = rank(other);
   const auto [a, b] =
@@ -217,6 +218,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
       walk.lowest = std::min(walk.lowest, alone.lowest);
       walk.highest = std::max(walk.highest, alone.highest);
       walk.length += alone.length;
+      ++walk.numStretches;
       if (!best || walk.isBetterThan(*best)) best = walk;
     }
     walks.push_back(best.value_or(alone));

@@ -65,6 +65,7 @@ class SketchOnStairs {
     int numRetraces = 0;  // back over the side that it came along, where the next flight lies beside it without a well
     double start = 0, lowest = 0, highest = 0;  // heights; the start tells a way there from one back
     double length = 0;
+    int numStretches = 1;  // of two equal ways the one over fewer steps and landings is the simpler one
 
     double getMiddle() const { return std::midpoint(lowest, highest); }
     bool isBetterThan(const Walk& other) const;

@@ -278,6 +278,8 @@ TEST_F(StairsHostTest, WithoutAWellTheInnerPathClimbsBothFlights) {
   // The longer side stays on its flight when the sketch is drawn from the other end.
   EXPECT_EQ(show(layOn(*stairs, polyline({{4.5, 1.5, 0}, {5, 1.5, 0}, {0, 1.5, 0}}))),
             "(4.5,1.5,3.75)-(5,1.5,3.5) (5,1.5,3)-(0,1.5,0.5)");
+  // The edge of the landing is level, though the first step of the next flight lies along half of it.
+  EXPECT_EQ(show(layOn(*stairs, polyline({{0, 3, 0}, {5, 3, 0}, {5, 0, 0}}))), "(0,3,6)-(5,3,3.5) (5,3,3)-(5,0,3)");
   // Round the whole stairs, up along its outer side and down again.
   EXPECT_EQ(show(layOn(*stairs, polyline({{0, -1.5, 0},
                                           {5, -1.5, 0},
