@@ -71,6 +71,18 @@ class SupportMeetings : public ShapedRunsTest {
     edit([&] { StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId()); });
   }
 
+  // Along +X, and a flight that winds back from there round the left side, or the right one, of the first.
+  StairsRun& addNarrowSpiral(double innerRadius, int sense, double fartherOn = 0) {
+    StairsRun &lower = addRun({}, {5, 0, 0}), *upper = nullptr;
+    edit([&] {
+      upper = StairsRun::createSpiralRun(
+          &document, stairs->getId(), {5 - innerRadius + fartherOn, sense * 1.5, lower.getTopElevation()},
+          innerRadius + 1.5, 0, 4, sense < 0, StairsRunLocationPathJustification::Center);
+    });
+    edit([&] { StairsLanding::createAutomaticLanding(&document, lower.getId(), upper->getId()); });
+    return *upper;
+  }
+
  private:
   void TestBody() override {}
 };
@@ -398,15 +410,22 @@ TEST(SupportsMeet, WhereAFlightWindsUpInANarrowCircle) {
     SCOPED_TRACE(innerRadius);
     expectMirrored({0, 1}, [&](SupportMeetings& stairs, int sense) {
       stairs.setSupportWidth(0.25);
-      StairsRun &lower = stairs.addRun({}, {5, 0, 0}), *upper = nullptr;
-      stairs.edit([&] {
-        upper = StairsRun::createSpiralRun(&stairs.document, stairs.stairs->getId(),
-                                           {5 - innerRadius, sense * 1.5, lower.getTopElevation()}, innerRadius + 1.5,
-                                           0, 4, sense < 0, StairsRunLocationPathJustification::Center);
-      });
-      stairs.edit([&] { StairsLanding::createAutomaticLanding(&stairs.document, lower.getId(), upper->getId()); });
+      stairs.addNarrowSpiral(innerRadius, sense);
     });
   }
+}
+
+// Then the end of the support that it passes does not reach its outer side.
+TEST(SupportsMeet, WithoutAFinWhereAFlightWindsUpAHairFartherOn) {
+  const auto findBottom = [](double hair) {
+    SupportMeetings stairs;
+    stairs.setSupportWidth(0.25);
+    const StairsRun& upper = stairs.addNarrowSpiral(0.4, 1, hair);
+    const auto* inner = stairs.document.get<StairsSupport>(upper.getSupportsOfSide(0).front());
+    EXPECT_EQ(inner->getGeometry()->numSolids(), 1);
+    return inner->getGeometry()->computeBBox()->getMin().z;
+  };
+  EXPECT_NEAR(findBottom(1.3e-4), findBottom(0), 1e-3);
 }
 
 // Their supports are as long as if both flights lay on one circle.
