@@ -54,8 +54,7 @@ Err RailPathEditModeMgr::startEditing(ADocument* document, ElementId pathId, int
 Err RailPathEditModeMgr::endEditing(ADocument* document) {
   RailPathEditModeMgr* mode = getOpenRailPathEditMode(document);
   if (!mode) return warnAnd("Should be in edit mode of Rail Path");
-  const auto* path = as<Path3d>(mode->getEditedElem());
-  if (!path) return warnAnd("Invalid Edited Element");
+  const auto* path = as<Path3d>(mode->getEditedElem());  // null when the rail was deleted meanwhile
   FinishEditingOptions options{.assimilate = false};
   Err ofRegeneration = ErrCode::ok;
   AString name;
@@ -63,7 +62,8 @@ Err RailPathEditModeMgr::endEditing(ADocument* document) {
   const Err err = EditModeSession::leave(*document, *mode, name, options, [&] {
     mode->setEditedElemId(invalidElementId);
     // Else the next change of the railing would draw the extensions of the type over the user's.
-    if (auto* rail = as<ContinuousRail>(path->getUser())) rail->getSketchHelper()->endEditingUpdate(document, true);
+    if (auto* rail = path ? as<ContinuousRail>(path->getUser()) : nullptr)
+      rail->getSketchHelper()->endEditingUpdate(document, true);
     return ofRegeneration = document->regenerate("RailPathEditModeMgr::endEditing");
   });
   return ofRegeneration ? ofRegeneration : err;

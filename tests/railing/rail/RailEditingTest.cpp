@@ -82,6 +82,13 @@ TEST_F(RailEditingTest, AnUndoLeadsBackIntoAModeThatCanBeCancelled) {
   EXPECT_EQ(storedForm(document), before);
 }
 
+TEST_F(RailEditingTest, TheModeOfADeletedRailCanBeFinished) {
+  start();
+  edit([&] { document.deleteElementAndChildren(railingId); });
+  finish();
+  EXPECT_FALSE(document.getOpenEditMode());
+}
+
 TEST_F(RailEditingTest, ALockedRailIsNotEdited) {
   edit([&] { setPositionLocked(rail(), true); });
   EXPECT_EQ(RailPathEditModeMgr::startEditing(&document, rail().getPath3d()->getId()), ErrCode::failed);
