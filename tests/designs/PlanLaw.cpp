@@ -80,7 +80,7 @@ class PlanInspection {
  private:
   struct Picture {
     Drawing stairs{GRep()};
-    double foot = 1e9;  // of what is drawn of the stairs
+    double foot = 0;  // of the storey that is cut
     std::map<ElementId, Treads> filled = {};
     std::map<const Element*, Drawing> rails;  // by the element that draws them
     std::map<const BaseRailing*, std::vector<ShownBody>> balusters;
@@ -99,8 +99,7 @@ class PlanInspection {
       return graphics ? Drawing(*graphics) : Drawing(GRep());
     };
     m_now.stairs = draw(m_stairs);
-    for (const Drawing::Line& line : m_now.stairs.lines)
-      m_now.foot = std::min({m_now.foot, line.curve->getEnd(0).z, line.curve->getEnd(1).z});
+    m_now.foot = findFootBelow(level.getElevation() + cut);
     noteMarks(plan);
     for (const ElementId category : filledCategories) m_now.filled[category];
     for (const Drawing::Area& area : m_now.stairs.areas) m_now.filled[area.category].add(*area.face);
@@ -110,6 +109,16 @@ class PlanInspection {
                            isBaluster);
       for (const ContinuousRail* rail : railing->getContinuousRails()) m_now.rails.emplace(rail, draw(*rail));
     }
+  }
+
+  // The lowest line of a plan may lie higher: between the lines of a double mark the foot of a support is left out.
+  double findFootBelow(double elevation) const {
+    const double lowest = m_stairs.getStairsBottomElevation(),
+                 base = m_document.get<Level>(m_stairs.getBaseLevelId())->getElevation();
+    double foot = lowest;
+    for (const ElementId id : m_stairs.getSortedLevelsOfInstances(true))
+      if (const double next = lowest + m_document.get<Level>(id)->getElevation() - base; next < elevation) foot = next;
+    return foot;
   }
 
   static bool isBaluster(const ShownBody& body) { return body.category == FamilySymbol::balusterCategory; }

@@ -67,6 +67,7 @@ TEST(PlanLaw, HoldsAtTurnedAndDoubleMarks) {
       {710000480, "closed U", 75, true, "only one edge of a hand rail goes on behind both lines"},
       {910000269, "winders at post", 90, false, "a rail stands upright just before it"},
       {1130000010, "spiral to landing", 75, true, "the stringer of the landing ends between its lines"},
+      {2081000013, "U winder", 90, true, "the foot of a stringer lies between its lines"},
   };
   for (const auto& [seed, name, degrees, isDouble, reason] : cases) {
     SCOPED_TRACE(reason);
