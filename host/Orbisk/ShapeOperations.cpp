@@ -7,6 +7,7 @@
 #include <BRepBuilderAPI_Sewing.hxx>
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepClass3d_SolidClassifier.hxx>
+#include <BRepExtrema_DistShapeShape.hxx>
 #include <BRepLib.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
@@ -438,4 +439,11 @@ SolidShapePtr joinShapes(const std::vector<SolidShapePtr>& shapes) {
 
 bool isValidShape(const SolidShape& shape) {
   return guarded([&] { return BRepCheck_Analyzer(shape.shape()).IsValid(); });
+}
+
+std::optional<double> distanceBetween(const SolidShape& a, const SolidShape& b) {
+  return guarded([&]() -> std::optional<double> {
+    const BRepExtrema_DistShapeShape nearest(a.shape(), b.shape());
+    return nearest.IsDone() ? std::optional(nearest.Value()) : std::nullopt;
+  });
 }

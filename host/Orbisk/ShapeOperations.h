@@ -51,7 +51,8 @@ std::optional<std::vector<Body>> readEach(const std::vector<SolidShapePtr>& shap
 std::vector<DerivedShape> componentsOf(const SolidShapePtr& shape, bool withEdges = false);  // its solids
 SolidShapePtr joinShapes(const std::vector<SolidShapePtr>& shapes);  // side by side; faces in their order
 std::optional<double> volumeOf(const SolidShape& shape);
-bool isValidShape(const SolidShape& shape);  // thorough and slow
+bool isValidShape(const SolidShape& shape);                                       // thorough and slow
+std::optional<double> distanceBetween(const SolidShape& a, const SolidShape& b);  // 0 where they overlap; slow too
 
 // The numbers below the count that the links join, each group and all of them in rising order.
 std::vector<std::vector<std::size_t>> linkedGroups(std::size_t count,
