@@ -101,17 +101,32 @@ std::optional<XYZ> findCornerBeside(const GCurve& curve, const Sides& sides) {
   return {};
 }
 
+// Close to a sharp corner of the outline the side next to the curve passes there too. A bend would be a spike that
+// leads back along it, so both end there.
+bool endBeforeTip(CurveLoop& outline, int i, const XYZ& corner) {
+  for (const int end : {0, 1}) {
+    GCurve& next = curveAt(outline, end ? i + 1 : i + outline.numCurves() - 1);
+    if (!isArcOrLine(next) || next.closestPoint(corner, false).distance > vertexTolerance) continue;
+    bendEnd(curveAt(outline, i), end, corner);
+    bendEnd(next, 1 - end, corner);
+    return true;
+  }
+  return false;
+}
+
 // Answers whether there was such a corner. Those that lay on the line may lie beside what is left of it.
 bool bendBesideCorners(const Sides& sides, CurveLoop& outline) {
-  const int numCurves = outline.numCurves();
+  bool isBent = false;
   for (int i = 0; i < outline.numCurves(); ++i)
     while (const std::optional<XYZ> corner = findCornerBeside(*outline.getCurve(i), sides)) {
+      isBent = true;
+      if (endBeforeTip(outline, i, *corner)) continue;
       Owner<GCurve> rest = outline.getCurve(i)->copy();
       bendEnd(*outline.getCurve(i), 1, *corner);
       bendEnd(*rest, 0, *corner);
       outline.insertAfter(i, std::move(rest));
     }
-  return outline.numCurves() > numCurves;
+  return isBent;
 }
 
 }  // namespace

@@ -92,6 +92,17 @@ TEST(SharedSides, NoLineBendsAtACornerAcrossFromItsEnd) {
   EXPECT_EQ(step.numCurves(), 4) << show(step);
 }
 
+// Both sides of the sharp corner pass beside another one, which lies a little before it.
+TEST(SharedSides, ASharpCornerGetsNoSpike) {
+  CurveLoop step = closedPolyline({{0, 0, 4}, {5, 0, 4}, {5, 1.5, 4}});
+  SharedSides sides;
+  sides.add(GLine({0.00125, 0, 0}, {1, -3, 0}));
+  sides.join(step);
+  ASSERT_EQ(step.numCurves(), 3) << show(step);
+  for (const GCurve* side : {step.first(), step.last()})
+    EXPECT_LT(side->closestPoint({0.00125, 0, 4}, false).distance, 1e-12) << show(step);
+}
+
 // So little of the step goes on beyond the corner that it tells no direction.
 TEST(SharedSides, ACornerBesideASideLiesOnIt) {
   const GLine ofLanding({0, 0, 0}, {-0.5, 0, 0});
