@@ -438,10 +438,10 @@ class PlanInspection {
 
   // -- Faces
 
-  // Whether a face lies there, less than a riser from the height above the foot of the stairs. Turns may lie over
-  // others, and flights side by side.
+  // Whether a face lies there, at most a riser from the height above the foot of the stairs: beyond the edge of a tread
+  // that is the next one. Turns may lie over others, and flights side by side.
   bool covers(const Picture& picture, ElementId category, const XYZ& point, double height) const {
-    const double z = picture.foot + height, reach = 0.9 * m_stairs.getActualRiserHeight();
+    const double z = picture.foot + height, reach = 1.1 * m_stairs.getActualRiserHeight();
     return picture.filled.at(category).findNearest(point, 0, z - reach, z + reach).has_value();
   }
 
