@@ -144,7 +144,7 @@ bool SketchOnStairs::leadsTo(const Arr<const GCurve*>& curves, const Stretch& fr
                                                            to.line.back().param < from.line.back().param + tolerance)))
     return false;
   // A joint may be drawn a hair before the riser or behind it, where the slope has left the height of the nosing.
-  if (std::abs(to.getHeight(0) - from.getHeight(1)) < (1 + nosingSlack) * m_riserHeight) return true;
+  if (isOneStep(to.getHeight(0), from.getHeight(1))) return true;
   const bool touches = coincideInPlan(curves[from.curve]->evaluate(from.line.back().param), next.evaluate(start));
   if (from.component != to.component)
     return !touches && doublesAlmostEqual(to.getLevelBeyond(0), from.getLevelBeyond(1));
@@ -319,9 +319,8 @@ std::vector<SketchOnStairs::Footing> SketchOnStairs::place(const Arr<const GCurv
   std::vector<Stretch> walk = findWalk(curves, stand);
   double level = findLevelBeside(curves, stand);
   // One on a floor goes on to what begins there, and may pass above other flights.
-  const auto isAtLevel = [&](const Stretch& stretch) {
-    const double distance = std::min(std::abs(stretch.getHeight(0) - level), std::abs(stretch.getHeight(1) - level));
-    return distance < (1 + nosingSlack) * m_riserHeight;
+  const auto isAtLevel = [&](const Stretch& s) {
+    return isOneStep(s.getHeight(0), level) || isOneStep(s.getHeight(1), level);
   };
   if (stand.lastPlace && stand.lastPlace->isBeside && std::ranges::none_of(walk, isAtLevel)) walk.clear();
   std::vector<Footing> footings(curves.size());

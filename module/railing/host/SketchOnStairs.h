@@ -78,6 +78,7 @@ class SketchOnStairs {
   // The whole curve goes on beyond the ends of the curve, and has the same parameters.
   std::vector<Stretch> findStretches(const Component& component, const GCurve& curve, const GCurve& whole,
                                      std::size_t index) const;
+  bool isOneStep(double a, double b) const { return std::abs(a - b) < (1 + nosingSlack) * m_riserHeight; }
   bool leadsTo(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) const;
   std::vector<Stretch> findAllStretches(const Arr<const GCurve*>& curves);
   static bool isCornerBetween(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to);
