@@ -242,21 +242,28 @@ class PlanInspection {
         if (const double sine = std::abs(vecCross2d(a, b)); sine > 0.3) sharpest = std::min(sharpest, std::asin(sine));
     return widestSupport / std::sin(sharpest / 2);
   }
-  // A rail changes its style where it crosses the mark, or where it is nearest.
+  // A rail changes its style where it crosses the mark, or where it is nearest: to the mark as it is carried on, or,
+  // where the rail turns about its end, to that.
   bool isWhereRailPasses(const XYZ& place, std::initializer_list<const GCurve*> adjoining) const {
-    const auto distance = [&](const XYZ& point) {
-      double nearest = 1e9;
-      for (const Owner<CurveLoop>& line : m_now.marks) nearest = std::min(nearest, measureToCutLine(point, *line));
-      return nearest;
-    };
-    const double there = distance(place);
-    if (there < atMark) return true;
-    constexpr int numPlaces = 20;
-    return there < widestCorner && std::ranges::none_of(adjoining, [&](const GCurve* curve) {
-             for (int i = 0; i <= numPlaces; ++i)
-               if (distance(curve->evaluate(i / double(numPlaces), true)) < there - atMark) return true;
-             return false;
-           });
+    return std::ranges::any_of(std::array{0, 1}, [&](int numCarriedOn) {
+      const auto distance = [&](const XYZ& point) {
+        double nearest = 1e9;
+        for (const Owner<CurveLoop>& line : m_now.marks)
+          for (int i = numCarriedOn; i < line->numCurves() - numCarriedOn; ++i) {
+            const GCurve& piece = *line->getCurve(i);
+            nearest = std::min(nearest, piece.closestPoint(atHeight(point, piece.getEnd(0).z), false).distance);
+          }
+        return nearest;
+      };
+      const double there = distance(place);
+      if (there < atMark) return true;
+      constexpr int numPlaces = 20;
+      return there < widestCorner && std::ranges::none_of(adjoining, [&](const GCurve* curve) {
+               for (int i = 0; i <= numPlaces; ++i)
+                 if (distance(curve->evaluate(i / double(numPlaces), true)) < there - atMark) return true;
+               return false;
+             });
+    });
   }
   static bool liesOnEdge(const Drawing& whole, const CategoryPair& pair, const XYZ& point) {
     constexpr double onEdge = 1e-3;
