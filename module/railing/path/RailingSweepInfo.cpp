@@ -40,9 +40,13 @@ Owner<RailingSweepPath> RailingSweepPath::createAsCopyForBaseRailing(const BaseR
                                                                      const RailingSweepPath& path) {
   checks(FUNCTION_ID).notNull(baseRailingSym, "baseRailingSym");
   if (path.m_sweepInfo) return path.copy();
-  if (!baseRailingSym->getBaseRailing()) return warnAnd("Where is the BaseRailing element for the symbol?", nullptr);
+  const BaseRailing* railing = baseRailingSym->getBaseRailing();
+  if (!railing) return warnAnd("Where is the BaseRailing element for the symbol?", nullptr);
   // The sketch may have changed since, or have fallen into pieces.
-  auto copy = path.copyWith(makeOwner<RailingSweepInfo>(*baseRailingSym, !path.isOpenPath()));
+  CurveLoop loop;
+  for (const Owner<RailingSweepSegment>& segment : path.getSegments()) loop.appendCopy(*segment->getFlatCurve());
+  loop.updateOpenStatus();
+  auto copy = path.copyWith(makeOwner<RailingSweepInfo>(*baseRailingSym, railing->isPathCurveLoopClosed(&loop)));
   baseRailingSym->updateRailingSweepPathClosureData(*copy);
   return copy;
 }
