@@ -188,6 +188,8 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {2016000131, "U winder", "drawn"},         // the treads at a corner taper to a point
       {2073000025, "U winder", "drawn"},         // a riser ends a hair before the corner of a railing
       {2005000125, "mixed flights", "drawn"},    // the ends of an upright piece of a rail lie a hair apart in plan
+      {2044000078, "mixed flights", "place"},    // a nosing lies as far off a straight rail as it may
+      {2073000100, "angled winder", "drawn"},    // two nosings are all but equally far off a straight rail
   };
   for (const auto& [seed, shape, law] : designs) {
     Range range;

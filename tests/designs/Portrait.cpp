@@ -39,6 +39,8 @@ bool isOfBalusters(const std::string& kind) {
          kind.ends_with("category " + std::to_string(FamilySymbol::balusterCategory.asInteger64()));
 }
 
+bool isOfRailing(const std::string& kind) { return kind.starts_with("solids") && kind.find("Rail") != kind.npos; }
+
 XYZ middleOf(const Outline& box) { return (box.getMin() + box.getMax()) / 2; }
 
 bool areAlike(const Outline& a, const Outline& b, double moved) {
@@ -198,7 +200,9 @@ std::string Portrait::findDifferences(const Portrait& other, double moved, const
       return true;
     });
     for (Parts* parts : {&here, &there})
-      std::erase_if(*parts, [&](const Part& part) { return judge && judge->isOfNumber(part.box); });
+      std::erase_if(*parts, [&](const Part& part) {
+        return (judge && judge->isOfNumber(part.box)) || (ties && isOfRailing(kind) && ties->isOfBend(part.box));
+      });
     if (here.empty() && there.empty()) continue;
     faults << kind << ": " << here.size() << " are missing and " << there.size() << " are new";
     if (!here.empty()) faults << "; missing is ", tell(here.front());

@@ -25,11 +25,12 @@ class Portrait {
   void write(std::ostream& text) const;
   static Portrait read(std::istream& text);
 
-  // What a hair decides of the balusters of a design. Their boxes lie in the frame.
+  // What a hair decides of the railings of a design. The boxes lie in the frame.
   struct Ties {
     virtual ~Ties() = default;
     virtual bool areOfFoot(const Outline& baluster, const Outline& other) const = 0;  // which differ only there
     virtual bool isOfNumber(const Outline& baluster) const = 0;                       // it may also be missing
+    virtual bool isOfBend(const Outline& part) const = 0;  // of a railing, which may go another way
   };
   // What the other one shows elsewhere, in another size or not at all, a line for each kind; empty when they are alike.
   // There any point may have moved by so many feet.

@@ -4,6 +4,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "Velkin/DBView3d.h"
 #include "curves/DrawnCurves.h"
+#include "designs/OpenBends.h"
 #include "legacy/stairs/Stairs_Legacy.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/path/RailingSweepPath.h"
@@ -18,7 +19,15 @@ Ties::Ties(const ADocument& document, const Trf& place, double moved) : m_place(
     if (as<StairsElement>(element.get()) || as<Stairs_Legacy>(element.get()))
       std::ranges::move(collectShownBodies(view, *element), std::back_inserter(m_bodies));
   for (const ShownBody& body : m_bodies) m_treads.add(body);
-  for (const BaseRailing* railing : document.all<BaseRailing>()) addTightSegments(*railing);
+  Trf toFrame = place;
+  toFrame.invert();
+  for (const BaseRailing* railing : document.all<BaseRailing>()) {
+    addTightSegments(*railing);
+    for (const Owner<GCurve>& curve : findOpenBends(*railing, moved)) {
+      const Outline box = curve->computeOwnOutline(toFrame);
+      m_openBends.emplace_back(atHeight(box.getMin(), 0), atHeight(box.getMax(), 0));
+    }
+  }
 }
 
 // The pattern begins anew on each segment, which may be a hair shorter than whole patterns are.
@@ -50,4 +59,10 @@ bool Ties::isOfNumber(const Outline& baluster) const {
   return std::ranges::any_of(m_tightSegments, [&](const Owner<GCurve>& curve) {
     return curve->closestPoint(atHeight(middle, curve->getEnd(0).z), false).distance < m_moved + vertexTolerance;
   });
+}
+
+bool Ties::isOfBend(const Outline& part) const {
+  constexpr double aside = 0.25;  // of its sketch
+  const Outline plan(atHeight(part.getMin(), 0), atHeight(part.getMax(), 0));
+  return std::ranges::any_of(m_openBends, [&](const Outline& curve) { return curve.intersects(plan, aside); });
 }

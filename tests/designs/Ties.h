@@ -4,7 +4,7 @@
 
 class BaseRailing;
 
-// Tells what a hair decides of the balusters in a document, so that other drawings of its design may show it otherwise.
+// Tells what a hair decides of the railings in a document, so that other drawings of its design may show it otherwise.
 // In them points may have moved by so many feet.
 class Ties : public Portrait::Ties {
  public:
@@ -14,6 +14,8 @@ class Ties : public Portrait::Ties {
   bool areOfFoot(const Outline& baluster, const Outline& other) const override;
   // It stands on a segment of its railing into which the last pattern just fits, or just does not.
   bool isOfNumber(const Outline& baluster) const override;
+  // It belongs to a railing along a curve where that may bend at one nosing or at another.
+  bool isOfBend(const Outline& part) const override;
 
  private:
   void addTightSegments(const BaseRailing& railing);
@@ -24,4 +26,5 @@ class Ties : public Portrait::Ties {
   std::vector<ShownBody> m_bodies;
   Treads m_treads;
   OwnerArr<GCurve> m_tightSegments;
+  std::vector<Outline> m_openBends;  // in plan, in the frame
 };

@@ -1,0 +1,70 @@
+#include "designs/OpenBends.h"
+
+#include "Lumora/CurveTools.h"
+#include "Orbisk/Plane.h"
+#include "Tarvek/Vectors.h"
+#include "curves/DrawnCurves.h"
+#include "railing/element/BaseRailing.h"
+#include "railing/host/SketchOnStairs.h"
+#include "railing/path/RailingSweepPath.h"
+#include "railing/symbol/BaseRailingSym.h"
+#include "stairs/component/StairsComponentElevationData.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/run/StairsRun.h"
+
+namespace {
+
+// The nosings that the curve crosses, and the places where it comes to the run or leaves it between two of them.
+HeightLine findNosings(const StairsRun& run, const GCurve& curve) {
+  const StairsComponentElevationData data(run);
+  std::vector<TreadOutline> outlines;
+  data.computeTreadOutlines(outlines);
+  const TreadWalk treads(std::move(outlines), drawingTolerance);
+  HeightLine nosings;
+  for (const TreadWalk::Stay& stay : treads.findStays(curve))
+    for (const int end : {0, 1}) {
+      const double param = end ? stay.params.end : stay.params.start,
+                   progress = stay.risers[end] < 0 ? treads.findProgress(stay.tread, curve.evaluate(param))
+                                                   : stay.risers[end] - stay.tread,
+                   height =
+                       std::lerp(data.getRiserElevation(stay.tread), data.getRiserElevation(stay.tread + 1), progress);
+      if (height < run.getTopElevation() + almostZero) nosings.push_back({param, height});
+    }
+  std::ranges::sort(nosings, {}, &HeightKnot::height);
+  const auto same = std::ranges::unique(nosings, doublesAlmostEqual, &HeightKnot::height);
+  nosings.erase(same.begin(), same.end());
+  if (!nosings.empty() && nosings.front().param > nosings.back().param) std::ranges::reverse(nosings);
+  return nosings;
+}
+
+bool isOpen(HeightLine nosings, double slack, double moved) {
+  const HeightLine bends = simplifyHeightLine(nosings, slack);
+  for (HeightKnot& nosing : nosings)
+    for (const double by : {-moved, moved}) {
+      const double param = std::exchange(nosing.param, nosing.param + by);
+      const HeightLine others = simplifyHeightLine(nosings, slack);
+      nosing.param = param;
+      if (!std::ranges::equal(bends, others, {}, &HeightKnot::height, &HeightKnot::height)) return true;
+    }
+  return false;
+}
+
+}  // namespace
+
+OwnerArr<GCurve> findOpenBends(const BaseRailing& railing, double moved) {
+  OwnerArr<GCurve> open;
+  const StairsElement* stairs = railing.getHostingStairsElement();
+  const RailingSweepPath* path = railing.getBaseRailingSym()->getRailingSweepPath();
+  if (!stairs || !path) return open;
+  const double slack = SketchOnStairs::nosingSlack * stairs->getActualRiserHeight();
+  for (const Owner<RailingSweepSegment>& segment : path->getSegments()) {
+    Owner<GCurve> curve = projectCurveOnToPlane(*segment->getFlatCurve(), Plane());
+    const double byParam = moved / vecLength(curve->firstDerivative(curve->getEndParam(0)));
+    const auto isOpenOver = [&](ElementId id) {
+      const auto* run = stairs->getOther<StairsRun>(id);
+      return run && isOpen(findNosings(*run, *curve), slack, byParam);
+    };
+    if (std::ranges::any_of(stairs->getStairsRunsAndLandings(), isOpenOver)) open.append(std::move(curve));
+  }
+  return open;
+}
