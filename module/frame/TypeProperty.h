@@ -246,7 +246,7 @@ class Property : public TypeProperty {
   }
 };
 
-// The rows of one type, in the order in which its parameters are listed.
+// The rows of one type, in the order in which its parameters are listed (TypeWithProperties.cpp).
 class TypeProperties {
  public:
   TypeProperties(std::initializer_list<TypeProperty> rows) : m_rows(rows) {}

@@ -92,7 +92,7 @@ class Stairs_Legacy : public Element {
   virtual const IntStairInfo* getRiserAtHeight(double elevation) const;
   Err getNumFlights(int* count, bool* warned = nullptr, bool warn = false) const;
 
-  // -- Risers (LegacyStairsHeights.cpp)
+  // -- Risers (LegacyStairsHeights.cpp, SketchedStairsPlan.cpp)
   double getRiserHeight() const { return m_riserHeight; }
   double getMaxRiserHeight() const;
   static Atom getRiserHeightAtom(ElementId stairsId);
@@ -174,7 +174,7 @@ class Stairs_Legacy : public Element {
   const Arr<std::pair<int, int>>& getTempGLinePos() const { return m_tempGLinePos; }  // index and riser number
   Arr<std::pair<int, int>>& getTempGLinePosForWrite() { return preTouchElement(), m_tempGLinePos; }
 
-  // -- The sketch (LegacyStairsRuns.cpp)
+  // -- The sketch (LegacyStairsRuns.cpp, LegacyStairsEditing.cpp)
   bool isLeadBoundaryLeft() const { return m_leadBoundaryIsLeft; }
   void setLeadBoundaryIsLeft(bool isLeft) { changeField(m_leadBoundaryIsLeft, isLeft); }
   void flipStairsOrientation();
@@ -231,7 +231,7 @@ class Stairs_Legacy : public Element {
   Err upgradeOldStairCurves();
   void moveOlderResultsTo(StairsSym_Legacy& symbol);
 
-  // -- Regeneration (LegacyStairsRegeneration.cpp, LegacyStairsRuns.cpp)
+  // -- Regeneration (LegacyStairsRegeneration.cpp, LegacyStairsRuns.cpp, RunLineConstraints.cpp)
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
   void getAllAtoms(Arr<Atom>& atoms) const override;
   Err finishOrGetParents(Arr<Atom>* parents) override;

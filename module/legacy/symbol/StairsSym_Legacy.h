@@ -99,7 +99,7 @@ class StairsSym_Legacy : public ElementType {
   double getMonolithicVolume() const { return m_monolithicVolume; }
   const Geometry* getClosedStringerGeom() const { return m_closedStringerGeom.get(); }
 
-  // -- Ids
+  // -- Ids (StairsSym_Legacy.cpp, RiserOrdering.cpp, OlderStairsRepairs.cpp)
   virtual const GeomStep* getBaseGStep() const;
   GeomGenerator* getCurGeomGenerator() const;
   const crs::Set<int>* getFaceTagsOfInterestToRebar() const;

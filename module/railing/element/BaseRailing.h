@@ -77,7 +77,7 @@ class BaseRailing : public Element {
               ElementId typeId);
   ~BaseRailing() override;
 
-  // -- Creation (RailingCreation.cpp). The caller regenerates, or commits. What fails leaves nothing behind.
+  // -- Creation (RailingCreation.cpp, RailingHosting.cpp). The caller regenerates, or commits. A failure adds nothing.
   // Along a level path in plan, at the height of the base level; setHostId puts it on something.
   static BaseRailing* create(ADocument* document, const CurveLoop* curveLoop, ElementId railingTypeId,
                              ElementId baseLevelId);
@@ -124,7 +124,7 @@ class BaseRailing : public Element {
   Sketch* getSketch() const;
   bool isSketchBeingEdited() const;
 
-  // -- Side, offset and height
+  // -- Side, offset, height and length (BaseRailing.cpp, RailingParameters.cpp)
   bool isFlipped() const;
   void flip();
   bool wasFlippedWithoutSymbol() const { return m_flipped; }  // as older documents stored it
@@ -151,7 +151,7 @@ class BaseRailing : public Element {
   // In the same place on the same host, not registered. Null when none can be made.
   BaseRailing* getBaseRailingCopy() const;
 
-  // -- Registration at a railing path of the host, by its index (RailingHosting.cpp)
+  // -- Registration at a railing path of the host, by its index (RailingHosting.cpp, StairsFollowing.cpp)
   bool isRegisteredRailing() const { return m_registeredLocation >= 0; }
   int getRegisteredLocation() const { return m_registeredLocation; }
   bool hasLostItsPath() const;  // the stairs no longer has it, and the railing goes at its finish
@@ -166,7 +166,7 @@ class BaseRailing : public Element {
   bool isSketchUpToDate() const;
   int getParentTagForCurveElem(ElementId curveElemId) const;  // of the stairs curve that it follows; -1
 
-  // -- Following a host that is no stairs (RailingPlacement.cpp)
+  // -- Following a host that is no stairs (RailingPlacement.cpp, RailingHosting.cpp)
   bool usesRegenStepBasedTransformations() const;
   void resetOnHostPosition();  // no move is pending afterwards
   bool isOnHostPositionUpToDate() const;
@@ -272,7 +272,7 @@ class BaseRailing : public Element {
   static Err getAccurateRailingSubelementKeys(const StairsElement* stairsElement, int key,
                                               const Arr<ElementId>& railingIds, Arr<int>* keysToCreate);
 
-  // -- Graphics (RailingGraphics.cpp, RailingInstances.cpp)
+  // -- Graphics (RailingGraphics.cpp, RailingInstances.cpp, RailingCutGraphics.cpp)
   Owner<GRep> generateGRep(const DBView& view, bool* shown) const override;
   bool isVisibleInView(const DBView& view) const;
   bool hideElementsBelow() const;  // in a plan its rails are filled

@@ -131,7 +131,7 @@ class ContinuousRail : public Element {
   // Unlocking stores the offset 0, which the support's own step then measures anew.
   void setSupportLockedByRail(int position, bool locked);
 
-  // -- Graphics (ContinuousRailGraphics.cpp)
+  // -- Graphics (ContinuousRailGraphics.cpp, RailPathInPlan.cpp)
   Owner<GRep> generateGRep(const DBView& view, bool* shown) const override;
   bool isVisibleInView(const DBView& view) const;
   ElementId getLineStyleId() const;

@@ -66,7 +66,8 @@ class BaseRailingSym : public ElementType {
   // A closed path whose ends lie too far apart in height becomes open.
   void updateRailingSweepPathClosureData(RailingSweepPath& path) const;
 
-  // -- Generation, inside the geometry step (RailingSymbolSteps.cpp). What goes wrong is posted.
+  // -- Generation, inside the geometry step (RailingGenerator.cpp, RailingGeneratorV8X.cpp, RailingSymbolSteps.cpp).
+  // What goes wrong is posted.
   void beginGeneration();  // drops what the last one left
   Err generateRailingAndBalustersSym();
   Err generateRailingAndBalustersSymV8X();
@@ -75,7 +76,7 @@ class BaseRailingSym : public ElementType {
   GeomStep* getBaseGStep() const;
   Atom getBaseGStepAtom() const;  // the empty atom without that step
 
-  // -- What was generated (RailingSymbolGraphics.cpp)
+  // -- What was generated (RailingSymbolGraphics.cpp, RailingGenerator.cpp)
   bool hasNonEmptyGeometry() const { return !m_balusterInstances.empty() || !m_GRepLoops.empty(); }
   bool showsMoreThanRails() const;                           // balusters, or continuous rails of its type
   double getApproxLength() const { return m_approxLength; }  // negative: not known
@@ -101,8 +102,8 @@ class BaseRailingSym : public ElementType {
   ElementId getNewBalusterSymId(ElementId family, const BalusterShape& exactShape, Arr<paramsAndId>& records) const;
   void cleanUsedMarkInParams();
 
-  // -- Tags (RailingSymbolTags.cpp). The id of a curve history: the first registers it, the second answers -1 for an
-  // unknown one.
+  // -- Tags (RailingSymbolTags.cpp, GatherCurves.cpp). The id of a curve history: the first registers it, the second
+  // answers -1 for an unknown one.
   int getCurveTag(int type, int first, int second) const;
   int retrieveCurveTag(int type, int first, int second) const;
   bool usesIndexesForTags() const;  // as only older documents do

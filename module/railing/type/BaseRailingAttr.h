@@ -111,7 +111,8 @@ class BaseRailingAttr : public TypeWithProperties {
   void updateBalusterReferenceIds();
   void upgradeBalusterReferences(const crs::Set<AString>& hostNames, const crs::Set<AString>& topRailNames);
 
-  // -- Balusters and posts. Patterns that are asked for writing are announced as changed.
+  // -- Balusters and posts (BaseRailingAttr.cpp, RailingTypeParameters.cpp). Patterns that are asked for writing are
+  // announced as changed.
   const BalusterPlacement* getBalusterPlacement() const { return m_oBalusterPlacement.get(); }
   BalusterPlacement* getBalusterPlacement() { return m_oBalusterPlacement.get(); }
   void acquireBalusterPlacement(Owner<BalusterPlacement> balusterPlacement);
@@ -223,7 +224,8 @@ class BaseRailingAttr : public TypeWithProperties {
   static constexpr const char* noPrimaryHandRail = "The rail has no primary hand rail.";
   static constexpr const char* noSecondaryHandRail = "The rail has no secondary hand rail.";
 
-  // -- What the setters do once their checks have passed (RailingTypeRails.cpp, RailingTypeParameters.cpp)
+  // -- What the setters do once their checks have passed (RailingTypeRails.cpp, RailingTypeParameters.cpp,
+  // RailingSystemConversion.cpp)
   void setTopRailTypeId_(ElementId id);
   void setTopRailHeight_(double height);
   void setPrimaryHandRailTypeId_(ElementId id) { setHandRailTypeId(m_primaryHandRailTypeId, m_primaryHandRailPos, id); }

@@ -98,7 +98,7 @@ class StairsRunAndLanding : public Element {
   int getCompIdxInStairs() const;  // -1 when the component is no member of its stairs
   void dump(ADumpContext& context) const override;
 
-  // -- What each kind of component answers in its way
+  // -- What each kind of component answers in its way (StairsRunAndLanding.cpp, ComponentOutline.cpp)
   virtual StairsComponentType::Enum getStairsComponentType() const;
   bool isRun() const { return getStairsComponentType() == StairsComponentType::Run; }
   bool isLanding() const { return getStairsComponentType() == StairsComponentType::Landing; }
@@ -199,7 +199,7 @@ class StairsRunAndLanding : public Element {
   bool allowSteppedBottom() const;
   void hasNosing(bool* front, bool* left, bool* right, bool* back) const;
 
-  // -- Profiles (ComponentProfiles.cpp). X along the tread, Y up; null without a usable profile.
+  // -- Profiles (ComponentProfiles.cpp, TreadOffsets.cpp). X along the tread, Y up; null without a usable profile.
   Owner<CurveLoop> getProfileLoop(ElementId profileParameterId) const;
   Owner<CurveLoop> getNosingProfileLoop() const;
   Owner<CurveLoop> getTreadProfileLoop() const;
@@ -243,8 +243,8 @@ class StairsRunAndLanding : public Element {
   void getBdryExtCrvByRiser(int riser, double offset, Owner<CurveLoop>& left, Owner<CurveLoop>& right,
                             bool firstCurveOnly, ElementId component) const;
 
-  // -- Solids (ComponentSolids.cpp). The component's own solid is its monolithic body, its symbol has treads and
-  // risers.
+  // -- Solids (ComponentSolids.cpp, Cutter.cpp). The component's own solid is its monolithic body, its symbol has
+  // treads and risers.
   const StairsCompMonolithicSupportGStep* getBaseGStep() const;
   const StairsTriserSymbol* getTriserSym() const;  // null after a debug warning
   Owner<Geometry> getTriserGeom() const;           // a copy
@@ -276,8 +276,8 @@ class StairsRunAndLanding : public Element {
   Err generateWinderUnderside(Owner<Geometry>& out, const double* below, const double* above, ElementId material,
                               bool risersOnly, const SharedSides& sides) const;
 
-  // -- Supports (ComponentSupports.cpp). A support hangs on one curve of the support path loops, named by the curve's
-  // id, its tag.
+  // -- Supports (ComponentSupports.cpp, SupportContinuation.cpp). A support hangs on one curve of the support path
+  // loops, named by the curve's id, its tag.
   const OwnerArr<CurveLoop>& getAllSupportPathCurveLoops() const { return m_oSupportPathCurveLoops; }
   void acquireOneSupportPathCurveLoop(CurveLoop* supportPathCurve);  // takes the loop over
   void deleteAllSupportPathCurveLoops();

@@ -90,7 +90,8 @@ class StairsElement : public Element {
   bool getUserChangedRiserHeight() const { return m_userChangedRiserHeight; }
   void setUserChangedRiserHeight(bool changed) { changeField(m_userChangedRiserHeight, changed); }
 
-  // -- Components, in ascending order of their ids where nothing else is said (StairsComponents.cpp)
+  // -- Components, in ascending order of their ids where nothing else is said (StairsComponents.cpp,
+  // StairsElementHelpers.cpp, StairsElementUpgrades.cpp)
   const ElementIdSet& getStairsRunsAndLandings() const;
   const ElementIdSet& getStairsSupports() const;
   ElementIdSet getStairsRuns() const;

@@ -74,7 +74,7 @@ class StairsUtils {
   // The next regeneration runs all steps of the stairs and of its components.
   static void markAllAtomsTouchedOfStairs(StairsElement* stairs, ADocument* aDoc);
 
-  // -- Moves (StairsUtilsMoves.cpp)
+  // -- Moves (StairsUtilsMoves.cpp, StairsComponents.cpp)
   // A sketch dies with the level on which it lies, and its user with it. One that lies elsewhere stays.
   static void takeSketchToLevel(Sketch* sketch, ElementId oldLevel, ElementId newLevel);
   // Moves runs and landings; automatic landings follow their runs and only change their height. A change of height can
@@ -118,8 +118,8 @@ class StairsUtils {
   static void updateRailingsOnUnpinnedLevel(ADocument* document, ElementId oldStairsId, int instanceTag,
                                             const crs::Map<ElementId, ElementId>& copiedIds);
 
-  // -- Members of a multistory stairs; see stairs/multistory. What belongs to a storey goes from the first stairs to
-  // the second; the storey is the tag of the instance that is pinned or unpinned.
+  // -- Members of a multistory stairs; see stairs/multistory, and RailingReferenceRemapping.cpp. What belongs to a
+  // storey goes from the first stairs to the second; the storey is the tag of the instance that is pinned or unpinned.
   // A copy in place, between other levels; invalid when it fails.
   static ElementId copyStairsToLevels(ADocument* pADoc, ElementId stairsId, ElementId baseLevel, ElementId topLevel,
                                       crs::Map<ElementId, ElementId>* copiedIds);

@@ -19,7 +19,7 @@ class LandingCurvesCreationParams {
 
   static std::optional<DrivingRuns> calculateDrivingRuns(const StairsLanding& landing);  // of its first two joins
 
-  // -- From the elements; none when a run gives no data, or the landing is not automatic
+  // -- From the elements (AutomaticLandingLayout.cpp); none when a run gives no data, or the landing is not automatic
   // Of a landing that tries other middle lines and offsets.
   static Owner<LandingCurvesCreationParams> create(const StairsLanding& landing, const GLine* innerMiddleLine,
                                                    const GLine* outerMiddleLine, const LandingOffsets& offsets);

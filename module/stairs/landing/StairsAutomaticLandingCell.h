@@ -27,7 +27,8 @@ class StairsAutomaticLandingCell : public StairsLandingCellBase {
   // Without offsets and middle lines, as it was when it was made.
   void resetShape();
 
-  // -- Outward offsets of the sides. They are stored for each curve from the lower to the upper run, in feet.
+  // -- Outward offsets of the sides (StairsAutomaticLandingCell.cpp, AutomaticLandingLayout.cpp). They are stored for
+  // each curve from the lower to the upper run, in feet.
   LandingOffsets getOffsets() const;
   const Arr<double>& getLeftOffsets() const { return m_leftOffsets; }
   const Arr<double>& getRightOffsets() const { return m_rightOffsets; }

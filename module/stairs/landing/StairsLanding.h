@@ -32,7 +32,7 @@ class StairsLanding : public StairsRunAndLanding {
   StairsLanding(const ControlledDocAccess& access, ElementId stairsId);
   ~StairsLanding() override;
 
-  // -- Creation (LandingCreation.cpp)
+  // -- Creation (LandingCreation.cpp, LandingBoundaries.cpp)
   // Without a cell, which the caller attaches at once. Null after a debug warning.
   static StairsLanding* create(ADocument* ADoc, ElementId stairsId, bool isDummy = false, bool isTransient = false);
   // The landings between all ends of the two runs that can be joined, in a regenerated sub-transaction.
@@ -57,7 +57,7 @@ class StairsLanding : public StairsRunAndLanding {
   static bool isValidStairsCurveData(const Arr<const SketchedStairsCurveData*>& curveDataArr);
   static bool areBoundLineArcCurves(const CurveLoop* curveLoop);
 
-  // -- Kind, type and size (StairsLanding.cpp, LandingConversion.cpp)
+  // -- Kind, type and size (StairsLanding.cpp, LandingConversion.cpp, LandingCreation.cpp)
   const StairsLandingCellBase* getLandingCell() const;
   const StairsAutomaticLandingCell* getAutomaticLandingCell() const;
   const StairsSketchedLandingCell* getSketchedLandingCell() const;

@@ -94,7 +94,7 @@ class StairsRun : public StairsRunAndLanding {
   bool isUnderCreation() const { return m_isUnderCreation; }
   void setIsUnderCreation(bool on) { m_isUnderCreation = on; }
 
-  // -- Shape (StairsRun.cpp, SketchedRunCreation.cpp). The cell announces its own changes.
+  // -- Shape (StairsRun.cpp, SketchedRunCreation.cpp, RunPublicInterface.cpp). The cell announces its own changes.
   const StairsRunCellBase* getStairsRunCell() const;
   StairsRunCellBase* getStairsRunCellFW();
   const StairsCommonRunCell* getCommonRunCell() const;  // null for a sketched run
@@ -140,7 +140,7 @@ class StairsRun : public StairsRunAndLanding {
                                      OwnerArr<GCurve>* pWinderExteriorBoundaries,
                                      OwnerArr<GCurve>* pWinderRiserLines) const;
 
-  // -- Elevations. The setters go to the nearest riser line.
+  // -- Elevations (StairsRun.cpp, RunHandles.cpp). The setters go to the nearest riser line.
   double getBottomElevation() const { return m_bottomElevation; }
   double getMinHeight() const override { return m_bottomElevation; }
   double getTopElevation() const override;
@@ -199,7 +199,7 @@ class StairsRun : public StairsRunAndLanding {
   void setRelativeBottomElevationForAPI(double baseElevation);
   void setRelativeTopElevationForAPI(double topElevation);
 
-  // -- Widths
+  // -- Widths (StairsRun.cpp, WinderLegs.cpp)
   double getActualRunWidth() const { return m_actualRunWidth; }
   double getActualRunWidthForAPI() const { return isCommonRun() ? m_actualRunWidth : 0; }
   void setActualRunWidth(double width);

@@ -19,8 +19,8 @@ class ContinuousRailSymbol : public ElementType {
   ContinuousRail* getHostElement() const;  // null after a debug warning
   const ContinuousRailGStep* getBaseGStep() const;
 
-  // -- Plans. For each stretch of the path an inner and then an outer outline; the outer one has the lines across the
-  // ends.
+  // -- Plans (RailPlanOutlines.cpp, ContinuousRailPlan.cpp). For each stretch of the path an inner and then an outer
+  // outline; the outer one has the lines across the ends.
   const OwnerArr<RailingCurveLoopData>& getGRepLoops() const { return m_GRepLoops; }
   void createGRepLoopsForPlanView();
   Owner<GRep> makePlanGRep() const;  // empty, to be drawn by an instance
