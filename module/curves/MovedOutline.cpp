@@ -147,8 +147,8 @@ bool turnBackOnEachOther(const GCurve& before, const GCurve& after) {
          (isAfterLonger ? after : before).closestPoint(end, false).distance < vertexTolerance;
 }
 
-// Nor have two of them a corner that turn back on each other: the shorter one drops out, and what it covered of the
-// other one.
+// Two curves that turn back on each other have no corner: the shorter one drops out, and what it covered of the other
+// one.
 void dropSpikes(CurveLoop& outline, OwnerArr<GCurve>& dropped) {
   for (int i = 0; i < outline.numCurves() && outline.numCurves() > 3;) {
     const int next = (i + 1) % outline.numCurves();
@@ -166,7 +166,7 @@ void dropSpikes(CurveLoop& outline, OwnerArr<GCurve>& dropped) {
   }
 }
 
-// Nor do edges meet that lie in line with each other but were moved apart: a line joins them.
+// Edges that lay in line with each other and were moved apart do not meet: a line joins them.
 void joinParallelEdges(CurveLoop& outline, const GapTagHelper* gapTags) {
   for (int i = 0; i < outline.numCurves(); ++i) {
     const GCurve &before = *outline.getCurve(i), &after = *outline.getCurve((i + 1) % outline.numCurves());

@@ -246,7 +246,7 @@ void spreadEnds(Arr<WinderLineInfo>& lines, int side) {
       middle += original[i].evaluateWinderLineEnd(side) / (last - first + 1);
       across += asUnitOrZero(original[i].line.getDirVec());
     }
-    // So that none of them comes to lie in the run.
+    // Outwards, so that none of them comes to lie in the run.
     middle += asUnitOrZero(across) * ((side == 0 ? -gap : gap) * (last - first));
     const XYZ forwards = vecCross(zAxis, asUnitOrZero(across));
     for (int i = first; i <= last; ++i) {

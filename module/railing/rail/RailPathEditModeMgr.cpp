@@ -61,7 +61,7 @@ Err RailPathEditModeMgr::endEditing(ADocument* document) {
   name.loadString({"ID_RAILPATH_EDITMODE_FINISH", 50187});
   const Err err = EditModeSession::leave(*document, *mode, name, options, [&] {
     mode->setEditedElemId(invalidElementId);
-    // Else the next change of the railing would draw the extensions of the type over the user's.
+    // Without this the next change of the railing would draw the extensions of the type over the user's.
     if (auto* rail = path ? as<ContinuousRail>(path->getUser()) : nullptr)
       rail->getSketchHelper()->endEditingUpdate(document, true);
     return ofRegeneration = document->regenerate("RailPathEditModeMgr::endEditing");

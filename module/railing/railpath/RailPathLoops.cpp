@@ -51,7 +51,7 @@ class TurnWatcher {
       return sense == 0 || leadsBack ? Split::Vertical : Split::None;
     }
     m_last.reset();
-    // Nor could a profile turn back on itself.
+    // No profile can turn back on itself.
     return joint.turn == RailJoint::OnSlope || joint.turn == RailJoint::Back ? Split::Slope : Split::None;
   }
 

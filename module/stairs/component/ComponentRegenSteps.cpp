@@ -216,7 +216,7 @@ void DetectOrphanedSupportRegenStep::addParents(const StairsRunAndLanding& compo
   if (component.isRun()) parents.append(Atom(StairsComponentAtom::runLayout, id));
   if (const auto* landing = as<StairsLanding>(&component); landing && landing->getIsAutomatic())
     parents.append(Atom(StairsComponentAtom::automaticLanding, id));
-  // Else a support whose path goes, with an edge of a landing that gets a run or a corner of a winder that gets
+  // Without it a support whose path goes, with an edge of a landing that gets a run or a corner of a winder that gets
   // shorter, would count as deleted by the user.
   addSupportPathStep(component, parents);
 }

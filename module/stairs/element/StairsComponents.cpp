@@ -278,7 +278,7 @@ void StairsUtils::takeSketchToLevel(Sketch* sketch, ElementId oldLevel, ElementI
   SketchPlane* plane = sketch ? sketch->getSketchPlane() : nullptr;
   if (!level || !plane || plane->getRefElemId_() != oldLevel) return;
   if (plane->getSketchId_() == sketch->getId()) return plane->setPlaneRef(newOnDatumPlaneRef(*level));
-  // Others lie on the plane, too.
+  // Other sketches lie on that plane, too.
   sketch->setSketchPlaneId(sketch->getDocument()->addElement(
       makeOwner<SketchPlane>(sketch->getDocAccess(), newOnDatumPlaneRef(*level), sketch->getId())));
 }

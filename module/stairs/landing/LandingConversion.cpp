@@ -73,7 +73,7 @@ void nameEdgesByLines(StairsLanding& landing, const Arr<int>& lineTags) {
   step.replaceCurveHists(changes);
 }
 
-// So that they are made again along the sketch. Those that the user took are not.
+// The supports are made again along the sketch. Those that the user took are not.
 void deleteSupports(StairsLanding& landing, ADocument& document) {
   using Existence = StairsSupportExistenceType;
   const StairsLanding::ExistenceMap before = landing.getSupportExistenceStatusMap();

@@ -104,7 +104,7 @@ Arr<ElementId> StairsLanding::createAutomaticLanding_(ADocument* document, Eleme
   attempt.start();
   auto *first = document->get<StairsRun>(firstRunId), *second = document->get<StairsRun>(secondRunId);
   Arr<ElementId> ids = StairsUtils::createAutomaticLanding(document, first, second);
-  // That leads up from its first run only.
+  // Such a landing leads up from its first run only.
   if (ids.empty()) ids = StairsUtils::createAutomaticLanding(document, second, first);
   if (ids.empty())
     throw InternalException(FUNCTION_ID, "No automatic landing was created between given two stairs runs.");

@@ -4,7 +4,7 @@
 
 // A landing keeps its riser index when the stairs' base level, offset or riser height changes.
 Owner<RegenStep> createAdjustLandingElevationByStairsElevationsStep(ElementId landing);
-// It moves by whole risers when the run below begins or ends in another way.
+// A landing moves by whole risers when the run below begins or ends in another way.
 Owner<RegenStep> createAdjustLandingElevationByBeginEndWithRiser(const StairsLanding& landing, const RiserShift& shift);
 // An automatic landing follows the component that moved when the tread depth changed; an invalid driver means that it
 // stays.

@@ -108,7 +108,7 @@ void moveLandingJoinedAtRunEnd(StairsRun& run, const Trf& move) {
   if (!landing || landing->isAutomaticLanding()) return;
   if (!move.isIdentity()) {
     landing->transform_(&move, {}, nullptr);
-    // Else the landing would be drawn back to where the run has ended.
+    // Without this the landing would be drawn back to where the run has ended.
     for (StairsLogicJoin& join : run.getLogicJoinInfoFW().getAllJoinsFW())
       if (join.getPeerElementId() == landing->getId()) join.getJoinLineRefFW().transform(move);
   }

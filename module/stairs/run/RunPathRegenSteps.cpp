@@ -340,7 +340,7 @@ Owner<RegenStep> createAdjustSketchComponentByStairsTreadDepthStep(ElementId com
 }
 Owner<RegenStep> createMoveByJoinComponentStep(const StairsRunAndLanding& component, ElementId neighbour) {
   if (const auto* landing = as<StairsLanding>(&component); landing && landing->getIsAutomatic()) return nullptr;
-  // Else the step would undo what later steps of the round do to the join.
+  // A step that has nothing to move now would undo what later steps of the round do to the join.
   if (const auto way = findWayToNeighbour(component, neighbour); way && way->isIdentity()) return nullptr;
   if (const auto* run = as<StairsRun>(&component); run && !run->isSketchedRun())
     return makeOwner<MoveCommonRunByJoinComponentStep>(component.getId(), neighbour);
