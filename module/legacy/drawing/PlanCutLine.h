@@ -24,7 +24,7 @@ struct PlanCutLine {
 
 struct CutLineOptions {
   bool withNormals = false;  // marks at the ends, in the style of railings
-  bool cutsRamp = false;     // at one of its risers; it shows whole itself, but its railings break there
+  bool cutsRamp = false;     // at one of its risers: it shows whole, but its balusters only up to there
 };
 // None when the view does not show the stairs.
 std::optional<PlanCutLine> computeSharedCutline(const Stairs_Legacy& stairs, const DBViewPlan& view,

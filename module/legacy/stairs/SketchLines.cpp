@@ -81,7 +81,7 @@ RiserJoins countRiserJoinsAtEnd(const CurveElem& riser, int end) {
     const auto* other = riser.getOther<CurveElem>(joined.id);
     if (!other || other == &riser) continue;
     const int type = StairsCurveData::getStairsCurveType(*other);
-    if (type == StairsCurveData::Boundary) return {.touchesBoundary = true};
+    if (type == StairsCurveData::Boundary) return {};
     if (type == StairsCurveData::Riser)
       joins = {joins.count + 1, joined};
     else if (type != StairsCurveData::Run && type != StairsCurveData::Unseen)

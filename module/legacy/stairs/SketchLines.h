@@ -30,7 +30,6 @@ int getCurveElemRunIndex(const CurveElem& line);
 struct RiserJoins {
   int count = 0;
   EndInfo last;
-  bool touchesBoundary = false;
 };
 RiserJoins countRiserJoinsAtEnd(const CurveElem& riser, int end);
 

@@ -20,7 +20,7 @@ static void reportKinds(const Element& element, std::initializer_list<int> kinds
 // -- The stairs
 
 void StairsElement::getAllAtoms(Arr<Atom>& atoms) const {
-  constexpr int onlyReported = 1011, alignedWithFirstRiser = 1318;
+  constexpr int onlyReported = 1011;
   using namespace StairsParameter;
   using namespace StairsAtom;
   reportParameters(*this,
