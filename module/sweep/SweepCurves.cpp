@@ -104,10 +104,10 @@ Owner<GCurve> makeHelixFromArc(const GCurve& curve, double startHeight, double e
   return spline;
 }
 
-RailJoint makeRailJointBetweenCurves(const RailPiece& piece, const RailPiece& previous,
-                                     const RailJointOptions& options) {
-  if (as<GArc>(piece.curve) && std::abs(piece.rise) > almostZero) return RailJoint::SlopedArc;
-  return needsRailJoint(piece, previous, options) ? RailJoint::Needed : RailJoint::None;
+NewSweep makeRailJointBetweenCurves(const RailPiece& piece, const RailPiece& previous,
+                                    const RailJointOptions& options) {
+  if (as<GArc>(piece.curve) && std::abs(piece.rise) > almostZero) return NewSweep::SlopedArc;
+  return needsRailJoint(piece, previous, options) ? NewSweep::Needed : NewSweep::None;
 }
 
 bool isShortCurve(const GCurve& curve) {

@@ -35,10 +35,10 @@ struct RailJointOptions {
   double base = 0;    // by which a smoothed piece lies below its heights
   double offset = 0;  // by which the start height is expected above the curve
 };
-enum class RailJoint { None, Needed, SlopedArc };
-// Whether the piece must start a new sweep.
-RailJoint makeRailJointBetweenCurves(const RailPiece& piece, const RailPiece& previous,
-                                     const RailJointOptions& options = {});
+// Whether the piece must start a new sweep, as a sloped arc always does.
+enum class NewSweep { None, Needed, SlopedArc };
+NewSweep makeRailJointBetweenCurves(const RailPiece& piece, const RailPiece& previous,
+                                    const RailJointOptions& options = {});
 
 bool isShortCurve(const GCurve& curve);
 }  // namespace StairsStringerRailUtil

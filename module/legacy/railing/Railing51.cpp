@@ -155,14 +155,14 @@ class RailBuilder51 {
   Err append(const RailPiece& piece, bool startsSweep, bool isTransition, bool isBar) {
     const GCurve* last = getLastCurve();
     const XYZ ahead = getPlanDirection(last);
-    const RailJoint joint = makeRailJointBetweenCurves(
+    const NewSweep start = makeRailJointBetweenCurves(
         piece,
         last ? RailPiece{last, last->getEnd(0).z, last->getEnd(1).z, last->getEnd(1).z - last->getEnd(0).z}
              : RailPiece(),
         {.force = startsSweep});
     Owner<GCurve> curve = piece.curve->copy();
-    if (joint != RailJoint::None)
-      m_sweeps.emplace_back().isHelical = joint == RailJoint::SlopedArc;
+    if (start != NewSweep::None)
+      m_sweeps.emplace_back().isHelical = start == NewSweep::SlopedArc;
     else if (isBar && !m_isTrial && !shiftBar(*curve, *last))
       return ErrCode::ok;
 

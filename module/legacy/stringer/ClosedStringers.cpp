@@ -177,7 +177,7 @@ class ClosedStringerBuilder {
     const double drop = m_isTrimmed ? getDrop(edge) : 0;
     return makeRailJointBetweenCurves({edge.curve.get(), edge.start, edge.end, edge.end - edge.start},
                                       {.curve = &last, .rise = last.getEnd(1).z - last.getEnd(0).z},
-                                      {.smooth = true, .base = drop, .offset = drop}) == RailJoint::None;
+                                      {.smooth = true, .base = drop, .offset = drop}) == NewSweep::None;
   }
 
   void addPiece(StringerEdge& edge, bool startsAnew) {
