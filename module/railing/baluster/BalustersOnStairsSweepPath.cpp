@@ -49,6 +49,9 @@ Err BalustersOnStairsSweepPath::findStanding(const BalusterPlace& place, const F
     onHost = askHost([&](const Geometry* solids) {
       return m_host->getHostElevationAtPoint(onPath - zAxis * shift, along, bottom.elevation, top.elevation, solids);
     });
+    if (!onHost && m_host->hasTreads())
+      onHost = m_host->getHostElevationAtPoint(onPath - zAxis * shift + getWayFromEnd(spot, along), along,
+                                               bottom.elevation, top.elevation, nullptr);
   } else {
     bottom.elevation -= std::abs(step);
   }
@@ -67,6 +70,14 @@ Err BalustersOnStairsSweepPath::findStanding(const BalusterPlace& place, const F
               along,
               {top.elevation - bottom.elevation, top.angle, bottom.angle, segment.getSlopeAngle()}};
   return ErrCode::ok;
+}
+
+// Aside of a path that ends on an askew riser, the last baluster may lie before that, but stands on its tread. That is
+// no farther along the path than the baluster is aside of it.
+XYZ BalustersOnStairsSweepPath::getWayFromEnd(const Spot& spot, const XYZ& along) const {
+  const bool isStart = spot.index == 0 && spot.param < almostZero,
+             isEnd = spot.index + 1 == m_path.getSegments().size() && spot.param > 1 - almostZero;
+  return along * ((isStart - isEnd) * std::abs(m_symbol.getBalusterOffset()));
 }
 
 // By which the path lies above the baseline at the same distance from its start; at a joint of that, above its lower

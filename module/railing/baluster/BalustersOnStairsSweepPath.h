@@ -20,6 +20,7 @@ class BalustersOnStairsSweepPath : public BalusterMaker {
   };
 
   Err findStanding(const BalusterPlace& place, const Family& family, Standing& standing) override;
+  XYZ getWayFromEnd(const Spot& spot, const XYZ& along) const;
   double getHeightShiftForBalusterBottom(const Spot& spot) const;
   std::optional<SurfaceHeight> trimAtRail(const Family& family, const Spot& spot, bool topEnd, double height) const;
   std::optional<SurfaceHeight> trimAtTopRail(const Family& family, const BalusterInfo& baluster,

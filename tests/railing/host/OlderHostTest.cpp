@@ -300,4 +300,20 @@ TEST_F(OlderHostTest, APastedRailingTakesAnEqualStairsOrNone) {
   EXPECT_EQ(std::ranges::count(document.get<Stairs_Legacy>(twin)->getRegisteredRailings(), copy.getId()), 0);
 }
 
+// On one side of the stairs the posts lie a little beyond the outermost risers, on the other between them.
+TEST_F(OlderHostTest, PostsAtAskewRisersStandOnTheOutermostTreads) {
+  for (const double x : {0, 1, 2, 3, 4, 5, 6, 7})
+    sketch().riser({x, 1.5, 0}, {x == 0 ? -0.4 : x == 7 ? 7.4 : x, -1.5, 0});
+  sketch().boundary({0, 1.5, 0}, {7, 1.5, 0});
+  sketch().boundary({-0.4, -1.5, 0}, {7.4, -1.5, 0});
+  const BarRailingType bars(document);
+  finishWithRailings(bars.id);
+  for (const int side : {0, 1}) {
+    const std::vector<Baluster> posts = balustersOf(railing(side), bars.post);
+    ASSERT_EQ(posts.size(), 2u);
+    EXPECT_NEAR(posts[0].foot.z, 0.5, 1e-6) << show(posts[0].foot);
+    EXPECT_NEAR(posts[1].foot.z, 3.5, 1e-6) << show(posts[1].foot);
+  }
+}
+
 }  // namespace
