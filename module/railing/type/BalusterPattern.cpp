@@ -197,8 +197,9 @@ bool BalusterPattern::getDistributionData(double length, bool perTread, double* 
       .reset(startPattern, numberOfPatterns);
   const double total = *patternLength = getTotalPatternLength();
   const bool spreads = isSpreadPattern() && !perTread;
-  const std::optional<int> count =
-      total > almostZero ? toPlaceableCount(spreads ? length / total + 0.5 : (length + almostZero) / total) : 0;
+  // Spread over a drawn line that holds a half pattern but for a hair, there is one more.
+  const double room = spreads ? length + vertexTolerance + total / 2 : length + almostZero;
+  const std::optional<int> count = total > almostZero ? toPlaceableCount(room / total) : 0;
   if (!count) return false;
 
   *numberOfPatterns = *count;

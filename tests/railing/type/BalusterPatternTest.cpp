@@ -30,6 +30,7 @@ TEST(BalusterPattern, DistributesWholePatternsOverAStretch) {
       {Justify::SpreadPatternToFit, 1, false, 0, 0, 3},
       {Justify::SpreadPatternToFit, 4.2, false, 1, 0, 4.2},
       {Justify::SpreadPatternToFit, 4.5, false, 2, 0, 2.25},
+      {Justify::SpreadPatternToFit, 4.4999, false, 2, 0, 2.24995},  // a line that was drawn 4.5 long
       {Justify::Beginning, 9 - 1e-10, false, 3, 0, 3},
       {Justify::End, 11, true, 3, 0, 3},
       {Justify::SpreadPatternToFit, 11, true, 3, 0, 3},
