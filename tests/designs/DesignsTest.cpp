@@ -183,6 +183,10 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {2043000135, "older post", "whole"},       // a corner lies beside both sides of a sharp one
       {2001010022, "askew", "drawn"},            // each flight lies beyond the end of the other by the same hair
       {2001030013, "askew", "drawn"},            // two flights that turn back are nearly parallel but for a hair
+      {2078000849, "older winder", "drawn"},     // an upright piece of a rail is just within reach of a baluster
+      {2090002401, "round ramp", "drawn"},       // the last pattern of balusters just fits
+      {2005000070, "mixed flights", "drawn"},    // a baluster stands a sixteenth of an inch behind a bend of its rail
+      {2071056111, "older walk", "railings"},    // a post lies beyond the askew riser at which its railing begins
       {2030001227, "bent run", "drawn"},         // a riser leaves the end of a carriage at its very corner
       {2002020080, "fan", "drawn"},              // a corner of a landing lies as deep as steps reach under it
       {2016000131, "U winder", "drawn"},         // the treads at a corner taper to a point

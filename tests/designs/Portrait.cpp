@@ -179,6 +179,11 @@ bool Portrait::differAtFeet(const Part& a, const Part& b, double moved) {
   return std::abs(a.box.getMin().z - b.box.getMin().z) > moved && ::areAlike(a.box, standing, moved);
 }
 
+bool Portrait::differAtTops(const Part& a, const Part& b, double moved) {
+  const Outline cut(b.box.getMin(), atHeight(b.box.getMax(), a.box.getMax().z));
+  return ::areAlike(a.box, cut, moved);
+}
+
 std::string Portrait::findDifferences(const Portrait& other, double moved, const Ties* ties) const {
   std::ostringstream faults;
   const auto tell = [&](const Part& part) {
@@ -193,7 +198,8 @@ std::string Portrait::findDifferences(const Portrait& other, double moved, const
     std::erase_if(here, [&](const Part& part) {
       const auto same = std::ranges::find_if(there, [&](const Part& each) {
         return areAlike(part, each, moved) ||
-               (judge && differAtFeet(part, each, moved) && judge->areOfFoot(part.box, each.box));
+               (judge && differAtFeet(part, each, moved) && judge->areOfFoot(part.box, each.box)) ||
+               (judge && differAtTops(part, each, moved) && judge->isOfTop(part.box));
       });
       if (same == there.end()) return false;
       there.erase(same);

@@ -29,6 +29,7 @@ class Portrait {
   struct Ties {
     virtual ~Ties() = default;
     virtual bool areOfFoot(const Outline& baluster, const Outline& other) const = 0;  // which differ only there
+    virtual bool isOfTop(const Outline& baluster) const = 0;                          // which may be cut otherwise
     virtual bool isOfNumber(const Outline& baluster) const = 0;                       // it may also be missing
     virtual bool isOfBend(const Outline& part) const = 0;  // of a railing, which may go another way
   };
@@ -48,6 +49,7 @@ class Portrait {
   void addSolids(const DBView& view, const Element& element, const Trf& toFrame, const std::string& where = "");
   static bool areAlike(const Part& a, const Part& b, double moved);
   static bool differAtFeet(const Part& a, const Part& b, double moved);
+  static bool differAtTops(const Part& a, const Part& b, double moved);
   static double findChange(const Part& part, double moved);
 
   std::map<std::string, Parts> m_parts;  // by kind

@@ -1,17 +1,21 @@
 #include "designs/Ties.h"
 
+#include "Sorvik/FamilySymbol.h"
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/ADocument.h"
 #include "Velkin/DBView3d.h"
 #include "curves/DrawnCurves.h"
 #include "designs/OpenBends.h"
 #include "legacy/stairs/Stairs_Legacy.h"
+#include "railing/baluster/TopRailTrimData.h"
 #include "railing/element/BaseRailing.h"
-#include "railing/path/RailingSweepPath.h"
+#include "railing/path/RailingSweepInfo.h"
 #include "railing/symbol/BaseRailingSym.h"
+#include "railing/type/BalusterInfo.h"
 #include "railing/type/BalusterPattern.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "stairs/element/StairsElement.h"
+#include "sweep/StairsSweepPath.h"
 
 Ties::Ties(const ADocument& document, const Trf& place, double moved) : m_place(place), m_moved(moved) {
   const DBView3d view(const_cast<ADocument*>(&document));  // which it does not change
@@ -23,6 +27,7 @@ Ties::Ties(const ADocument& document, const Trf& place, double moved) : m_place(
   toFrame.invert();
   for (const BaseRailing* railing : document.all<BaseRailing>()) {
     addTightSegments(*railing);
+    addTurnsOfTopRail(*railing);
     for (const Owner<GCurve>& curve : findOpenBends(*railing, moved)) {
       const Outline box = curve->computeOwnOutline(toFrame);
       m_openBends.emplace_back(atHeight(box.getMin(), 0), atHeight(box.getMax(), 0));
@@ -33,14 +38,34 @@ Ties::Ties(const ADocument& document, const Trf& place, double moved) : m_place(
 // The pattern begins anew on each segment, which may be a hair shorter than whole patterns are.
 void Ties::addTightSegments(const BaseRailing& railing) {
   const BaseRailingSym& symbol = *railing.getBaseRailingSym();
-  if (!symbol.getRailingSweepPath()) return;
-  Owner<RailingSweepPath> path = RailingSweepPath::createAsCopyForBaseRailing(&symbol, *symbol.getRailingSweepPath());
-  path->offsetSegments(symbol.getBalusterOffset());
+  OwnerArr<CurveLoop> loops;
+  if (railing.getRailingPath(&loops, railing.getUseCurveLoopsFromSketch(), false, true) || loops.empty()) return;
+  StairsSweepPath path(makeOwner<RailingSweepInfo>(symbol, railing.isPathCurveLoopClosed(loops[0].get())));
+  path.appendCurveLoop(*loops[0]);
+  if (path.offsetSegments(symbol.getBalusterOffset()) || path.trimSegments(false)) return;
   const double pattern = railing.getBaseRailingAttr()->getBalusterPatternCopy(&symbol)->getTotalPatternLength();
-  for (const Owner<RailingSweepSegment>& segment : path->getSegments())
+  for (const Owner<StairsSweepSegment>& segment : path.getSegments())
     if (const GCurve& curve = *segment->getFlatCurve();
         std::abs(std::remainder(curve.approxLength() + vertexTolerance, pattern)) < m_moved)
       m_tightSegments.append(curve.copy());
+}
+
+void Ties::addTurnsOfTopRail(const BaseRailing& railing) {
+  const std::optional<TopRailShape> rail = TopRailShape::of(railing);
+  if (!rail) return;
+  if (railing.is9XRailing()) {
+    for (const Owner<CurveLoop>& loop : rail->topLine)
+      for (const Owner<GCurve>& curve : loop->getCurveArray())
+        m_turnsOfTopRails.push_back({curve->getEnd(0), drawingTolerance});
+    return;
+  }
+  const auto trim = TopRailTrimData::create(*rail);
+  const Owner<BalusterPattern> pattern =
+      railing.getBaseRailingAttr()->getBalusterPatternCopy(railing.getBaseRailingSym());
+  for (const Owner<GCurve>& curve : rail->curvesInOrder)
+    for (int i = 0; trim && isUprightLine(*curve) && i < pattern->getBalusterCount(); ++i)
+      if (const auto* family = railing.getOther<FamilySymbol>(pattern->getBaluster(i)->getBalusterFamilyId()))
+        m_turnsOfTopRails.push_back({curve->getEnd(0), trim->getBalusterReach(*family)});
 }
 
 bool Ties::isStep(const XYZ& foot) const {
@@ -52,6 +77,13 @@ bool Ties::areOfFoot(const Outline& baluster, const Outline& other) const {
   const XYZ middle = (baluster.getMin() + baluster.getMax()) / 2;
   return isStep(m_place.transformPoint(atHeight(middle, baluster.getMin().z))) &&
          isStep(m_place.transformPoint(atHeight(middle, other.getMin().z)));
+}
+
+bool Ties::isOfTop(const Outline& baluster) const {
+  const XYZ middle = m_place.transformPoint((baluster.getMin() + baluster.getMax()) / 2);
+  return std::ranges::any_of(m_turnsOfTopRails, [&](const Turn& turn) {
+    return std::abs(vecLength2d(middle - turn.place) - turn.reach) < m_moved;
+  });
 }
 
 bool Ties::isOfNumber(const Outline& baluster) const {

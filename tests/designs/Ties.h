@@ -12,6 +12,8 @@ class Ties : public Portrait::Ties {
 
   // It stands next to a riser: on which step is open.
   bool areOfFoot(const Outline& baluster, const Outline& other) const override;
+  // It stands as far from an upright piece of the top rail, or from a joint of that, as it may to be cut to it.
+  bool isOfTop(const Outline& baluster) const override;
   // It stands on a segment of its railing into which the last pattern just fits, or just does not.
   bool isOfNumber(const Outline& baluster) const override;
   // It belongs to a railing along a curve where that may bend at one nosing or at another.
@@ -19,6 +21,7 @@ class Ties : public Portrait::Ties {
 
  private:
   void addTightSegments(const BaseRailing& railing);
+  void addTurnsOfTopRail(const BaseRailing& railing);
   bool isStep(const XYZ& foot) const;
 
   Trf m_place;
@@ -27,4 +30,9 @@ class Ties : public Portrait::Ties {
   Treads m_treads;
   OwnerArr<GCurve> m_tightSegments;
   std::vector<Outline> m_openBends;  // in plan, in the frame
+  struct Turn {
+    XYZ place;
+    double reach;  // in plan
+  };
+  std::vector<Turn> m_turnsOfTopRails;
 };

@@ -23,7 +23,6 @@ std::optional<TopRailTrimData> TopRailTrimData::create(const TopRailShape& rail)
   return data;
 }
 
-// How near an upright piece of the rail may come before it is in the way.
 double TopRailTrimData::getBalusterReach(const FamilySymbol& family) const {
   const std::optional<Outline> box = getBalusterBox(family);
   const double share = m_bounds.minY > -almostZero ? 0 : m_bounds.maxY < almostZero ? 1 : 0.5;

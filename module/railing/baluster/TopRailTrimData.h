@@ -15,10 +15,11 @@ class TopRailTrimData {
   // Above the segment at a normalised parameter.
   std::optional<SurfaceHeight> getRailHeightAtBaluster(const StairsSweepSegment& segment, const FamilySymbol& family,
                                                        double param, double railingHeight) const;
+  // How near an upright piece of the rail may come to a baluster before it is in the way.
+  double getBalusterReach(const FamilySymbol& family) const;
 
  private:
   explicit TopRailTrimData(const TopRailShape& rail) : m_rail(&rail), m_bounds(ProfileBounds::of(rail.profile.get())) {}
-  double getBalusterReach(const FamilySymbol& family) const;
   std::vector<const GCurve*> collectCurvesForSegment(const StairsSweepSegment& segment) const;
 
   const TopRailShape* m_rail;
