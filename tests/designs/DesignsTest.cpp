@@ -193,6 +193,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {2073000025, "U winder", "drawn"},         // a riser ends a hair before the corner of a railing
       {2005000125, "mixed flights", "drawn"},    // the ends of an upright piece of a rail lie a hair apart in plan
       {2044000078, "mixed flights", "place"},    // a nosing lies as far off a straight rail as it may
+      {2120000118, "angled winder", "drawn"},    // a riser of a winder meets its corner but for a hair
       {2073000100, "angled winder", "drawn"},    // two nosings are all but equally far off a straight rail
   };
   for (const auto& [seed, shape, law] : designs) {

@@ -183,9 +183,11 @@ WinderAlgorithmResult StairsBRLinesGenerator::findCornerTreadEnds(int corner, st
   const GLine diagonal(m_exterior.corners[corner].cornerPoint, m_interior.corners[corner].cornerPoint);
   const GLine tread(m_baseLinePoints[m_base.corners[corner].turnBefore],
                     m_baseLinePoints[m_base.corners[corner].turnAfter]);
-  const CurveMeetings meeting = intersectCurves(tread, diagonal, true, false);
-  if (meeting.count() != 1) return warnAnd("The bisectLine doesn't intersect with the cutLine", Failed);
-  const double share = tread.normalisedParam(meeting.paramsA[0]), width = m_winderData.minTreadWidthAtCorner;
+  const auto meeting = lineXline(tread, diagonal);
+  if (!meeting) return warnAnd("The bisectLine doesn't intersect with the cutLine", Failed);
+  // A riser that meets the corner may end the tread a hair before it.
+  const double share = std::clamp(tread.normalisedParam(meeting->paramA), 0., 1.),
+               width = m_winderData.minTreadWidthAtCorner;
   const auto before = computePntOnRunLineByDistFromLine(corner, diagonal, share * width, -1);
   const auto after = computePntOnRunLineByDistFromLine(corner, diagonal, (1 - share) * width, 1);
   if (!before || !after) return GenericError;

@@ -5,6 +5,7 @@
 #include "Orbisk/Relations.h"
 #include "Tarvek/Vectors.h"
 #include "curves/CurveArrays.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 
 using enum WinderAlgorithmResult;
@@ -160,7 +161,7 @@ WinderAlgorithmResult divideChainByChord(const OwnerArr<GCurve>& chain, double c
 std::optional<int> findFirstPointAcross(const GLine& line, const Arr<XYZ>& points, int start) {
   const auto sideOf = [&](int i) {
     const double offset = vecCross2d(line.getDirVec(), points[i] - line.getEnd(0));
-    return (offset > almostZero) - (offset < -almostZero);
+    return (offset > drawingTolerance) - (offset < -drawingTolerance);
   };
   for (int i = start + 1; i < points.count(); ++i)
     if (sideOf(i) != sideOf(start)) return i;

@@ -48,7 +48,8 @@ int countWholeSteps(double length, double step);
 WinderAlgorithmResult divideChainByChord(const OwnerArr<GCurve>& chain, double chord, const XYZ& from, const XYZ& to,
                                          Arr<XYZ>& points);
 
-// The first of the points after `start` that does not lie on the same side of the endless line as that one.
+// The first of the points after `start` that does not lie on the same side of the endless line as that one. On the
+// line, as exactly as it can be drawn, is on neither side.
 std::optional<int> findFirstPointAcross(const GLine& line, const Arr<XYZ>& points, int start);
 
 struct RiserChainMeeting {

@@ -118,6 +118,30 @@ TEST(WinderLines, SinglePointRisersOfUnevenLegsDoNotCrossInASharpTurn) {
     }
 }
 
+// Legs of equal length do so that hold an even number of treads: at the corner, or in the middle of the leg between
+// two.
+TYPED_TEST(EveryWinderStyle, IsAlikeInEachDrawingWhereTheMiddleRiserMeetsTheCorner) {
+  StairsWinderData data = usual;
+  data.straightTreadsAtBegin = data.straightTreadsAtEnd = 0;
+  for (const double between : {0., 7.}) {
+    const auto drawLegs = [&](double first, double last) {
+      return between > 0 ? std::vector<XYZ>{{}, {0, first, 0}, {between, first, 0}, {between, first - last, 0}}
+                         : std::vector<XYZ>{{}, {0, first, 0}, {last, first, 0}};
+    };
+    const auto drawPath = [&] { return polyline(drawLegs(12, 12)).relinquishCurves(); };
+    double leg = 0;
+    ASSERT_EQ(TypeParam(data, drawPath()).findEqualLegLength(drawPath(), 17, leg), Success);
+    const auto findInnerWidths = [&](double hair) {
+      return innerWidths(linesFor<TypeParam>(drawLegs(leg + hair, leg + 0.1), data));
+    };
+    const std::vector<double> widths = findInnerWidths(0);
+    ASSERT_EQ(widths.size(), 16);
+    for (const double hair : {-1e-4, -1e-6, 1e-6, 1e-4})
+      for (std::size_t i = 0; const double width : findInnerWidths(hair))
+        EXPECT_NEAR(width, widths.at(i++), 1e-3) << "tread " << i << " by " << hair << " with " << between;
+  }
+}
+
 TEST(WinderLines, WhatCannotBeLaidOutNamesItsCause) {
   using Data = StairsWinderData;
   const auto noStraight = [](Data& data) { data.straightTreadsAtBegin = data.straightTreadsAtEnd = 0; };
