@@ -52,16 +52,6 @@ bool cutSweptEnd(const StairsSupport& support, int end, const GeomGenerator& gen
   return cutAt(end) || (support.isLandingSupport() && cutAt(1 - end) && cutAt(end));
 }
 
-// A sloped neighbour, cut off a hair farther on, leaves so much of it above or below.
-void dropCrumbs(Geometry& solid) {
-  if (solid.numSolids() < 2) return;
-  OwnerArr<Geometry> pieces = splitGeometryComponents(solid);
-  solid.clear();
-  for (Owner<Geometry>& piece : pieces)
-    if (const Outline box = *piece->computeBBox(); box.getMax().z - box.getMin().z > drawingTolerance)
-      solid.transferContent(*piece);
-}
-
 // The seam between the plane sides of a straight piece and the round ones of the helical body.
 void hideSeamEdges(Geometry& solid, const Plane& seam) {
   for (Edge* edge : solid.getAllEdges()) {
@@ -147,20 +137,18 @@ Err StairsSupportJoinEndGStep::giveWayToNeighbours(StairsSupport& support, const
     if (other.getIsShort() || !other.getStairsSupportType()) continue;  // without a type it goes in this round
     const SupportCurveEnd beside = other.getPathEnd(at.end);
     if (!windsTooCloseFor(joint.own, beside) && (joint.other.isOnRun || !coverEachOther(joint.own, beside))) break;
-    // Where no joint cuts it, it ends at the outer side of this one or a hair before, where a fin would stay.
-    CurveLoop path;
-    path.appendCopy(*beside.curve);
-    GCurve& curve = *path.first();
-    const double hair = drawingTolerance / vecLength(curve.firstDerivative(at.end, true));
-    curve.setEndParam(at.end, curve.getEndParam(at.end) + (at.end ? hair : -hair));
     Geometry body;
     body.setGeomGenerator(this);
-    if (const Err err = StairsSupportBaseGStep::createSupportGeometry(other, path, true, body)) return err;
+    if (const Err err =
+            StairsSupportBaseGStep::createSupportGeometry(other, *other.getSupportPathCurveLoop(), true, body))
+      return err;
+    // Where the two were drawn a hair apart, so much of this one would stay as a fin.
+    if (const XYZ apart = atHeight(joint.own.point() - beside.point(), 0); vecLength(apart) <= drawingTolerance)
+      body.move(apart);
     // In the order of its own joints. Of the other flight the far end is out of reach.
     for (const int end : {0, 1})
       if (end == at.end || &at != &row.back()) cutSweptEnd(other, end, *this, body);
     if (const Err err = booleanSolidsAbsorbSecondOperand(solid, body, BooleanKind::Difference)) return err;
-    dropCrumbs(solid);
   }
   return ErrCode::ok;
 }

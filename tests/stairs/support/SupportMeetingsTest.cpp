@@ -425,7 +425,8 @@ TEST(SupportsMeet, WithoutAFinWhereAFlightWindsUpAHairFartherOn) {
     EXPECT_EQ(inner->getGeometry()->numSolids(), 1);
     return inner->getGeometry()->computeBBox()->getMin().z;
   };
-  EXPECT_NEAR(findBottom(1.3e-4), findBottom(0), 1e-3);
+  for (const double hair : {1.3e-4, 1e-3, 4e-3, -1.3e-4, -4e-3})
+    EXPECT_NEAR(findBottom(hair), findBottom(0), 1e-3) << hair;
 }
 
 // Their supports are as long as if both flights lay on one circle.
