@@ -190,6 +190,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {2030001227, "bent run", "drawn"},         // a riser leaves the end of a carriage at its very corner
       {2002020080, "fan", "drawn"},              // a corner of a landing lies as deep as steps reach under it
       {2016000131, "U winder", "drawn"},         // the treads at a corner taper to a point
+      {2016000225, "U winder", "drawn"},         // a riser ends 1.6 mm before the corner of a winder
       {2073000025, "U winder", "drawn"},         // a riser ends a hair before the corner of a railing
       {2005000125, "mixed flights", "drawn"},    // the ends of an upright piece of a rail lie a hair apart in plan
       {2044000078, "mixed flights", "place"},    // a nosing lies as far off a straight rail as it may

@@ -14,14 +14,18 @@ using Neighbours = std::array<const Record*, 2>;  // before and after; null at t
 
 double outwards(int end) { return end == 0 ? -1 : 1; }
 
-// Those of a side. A riser that ends at a corner, but for a hair, belongs to both legs.
+// Feet: how near to a corner a riser ends at it. That is more than drawingTolerance, by which those about a middle leg
+// of one tread often miss its corners.
+constexpr double besideCorner = 1. / 144;
+
+// Those of a side. A riser that ends at a corner belongs to both legs.
 Err findRecords(const StairsRun& run, int side, Arr<Record>& records) {
   if (const Err err = generateBoundaryCurveRiserInfos(run, side, records)) return err;
   const auto riserAtCorner = [&](int i, int end) -> const BoundaryRiserPoint* {
     const Record& record = records[i];
     if (record.risers.empty()) return nullptr;
     const BoundaryRiserPoint& riser = end == 0 ? record.risers.front() : record.risers.back();
-    return vecLength2d(riser.point - record.boundaryCurve->getEnd(end)) < drawingTolerance ? &riser : nullptr;
+    return vecLength2d(riser.point - record.boundaryCurve->getEnd(end)) < besideCorner ? &riser : nullptr;
   };
   for (int i = 1; i < records.count(); ++i) {
     const BoundaryRiserPoint *before = riserAtCorner(i - 1, 1), *after = riserAtCorner(i, 0);
