@@ -120,7 +120,9 @@ double BalusterLayout::getPerTreadCorrectionFactor(int segment) const {
 }
 
 bool BalusterLayout::shouldBreakPatternAtCorner(const BalusterPattern& pattern, int corner) const {
-  return std::abs(getPerTreadCorrectionFactor(corner) - getPerTreadCorrectionFactor(corner + 1)) > almostZero ||
+  // An arc that was drawn in pieces has as many radii, but for a hair.
+  const double stretch = getPerTreadCorrectionFactor(corner) - getPerTreadCorrectionFactor(corner + 1);
+  return std::abs(stretch) * pattern.getTotalPatternLength() > vertexTolerance ||
          cornerMeets<BreakPatternCondition>(pattern.getBreakPattern(), pattern.getPatternAngle(), curve(corner),
                                             curve(corner + 1));
 }

@@ -316,4 +316,29 @@ TEST_F(OlderHostTest, PostsAtAskewRisersStandOnTheOutermostTreads) {
   }
 }
 
+TEST_F(OlderHostTest, BalustersATreadGoOnWhereAnArcWasDrawnInTwoPieces) {
+  drawCurved();
+  const BarRailingType bars(document);
+  auto& type = *document.get<BaseRailingAttr>(bars.id);
+  type.getBalusterPattern()->setBreakPattern(BreakPatternCondition::Never);
+  type.getPostPattern()->setCornerPostCondition(BreakCornerCondition::Never);
+  type.getBalusterPlacement()->setUseBalusterPerTreadOnStairs(true);
+  type.getBalusterPlacement()->setBalusterPerTreadNumber(1);
+  type.getBalusterPlacement()->setBalusterPerTreadFamilyId(bars.bar);
+  finishWithRailings(bars.id);
+  constexpr double radius = 4.5, hair = 1e-5, joint = 0.55;
+  const XYZ centre = XYZ(std::cos(joint), std::sin(joint), 0) * -hair;
+  CurveLoop path;
+  path.append(makeOwner<GArc>(XYZ(), radius, XYZ(1, 0, 0), XYZ(0, 1, 0), 0, joint));
+  path.append(makeOwner<GArc>(centre, radius + hair, XYZ(1, 0, 0), XYZ(0, 1, 0), joint, 1.4));
+  railing(0).setPath(&path);
+  regenerate();
+  const std::vector<Baluster> balusters = balustersOf(railing(0), bars.bar);
+  ASSERT_EQ(balusters.size(), 7u);
+  for (std::size_t i = 0; i < balusters.size(); ++i) {
+    const XYZ& foot = balusters[i].foot;
+    EXPECT_NEAR(std::atan2(foot.y, foot.x), 0.1 + 0.2 * static_cast<double>(i), 1e-4) << show(foot);
+  }
+}
+
 }  // namespace
