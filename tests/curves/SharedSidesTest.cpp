@@ -117,7 +117,9 @@ TEST(SharedSides, ACornerBesideASideLiesOnIt) {
 
 // The edge of a landing touches the outer side of a step that winds away from it.
 TEST(SharedSides, ACornerOfAnArcStaysOnItsCircle) {
-  const auto at = [](double radius, double angle) { return XYZ(radius * std::cos(angle), radius * std::sin(angle), 0); };
+  const auto at = [](double radius, double angle) {
+    return XYZ(radius * std::cos(angle), radius * std::sin(angle), 0);
+  };
   CurveLoop step = polyline({at(5, 0.3), at(2, 0.3), at(2, 0), at(5, 0)});
   step.append(GArc::create3PntArc(at(5, 0), at(5, 0.15), at(5, 0.3)));
   SharedSides sides;

@@ -390,7 +390,9 @@ void drawDrawnRailing(Design& design, Dice& dice) {
   railing.flight = dice.pick(std::ssize(design.flights));
   const Flight& flight = design.flights[static_cast<std::size_t>(railing.flight)];
   const XYZ ahead(std::cos(flight.heading), std::sin(flight.heading), 0), left(-ahead.y, ahead.x, 0);
-  const auto at = [&](double along, double across) { return OutlinePiece{flight.start + ahead * along + left * across}; };
+  const auto at = [&](double along, double across) {
+    return OutlinePiece{flight.start + ahead * along + left * across};
+  };
   const double inset = dice.oneIn(2) ? 0 : dice.metres(0, 0.1), edge = flight.width / 2;
   const Flight* before = railing.flight > 0 ? &flight - 1 : nullptr;
   const bool turnsBack = before && vecDot(ahead, XYZ(std::cos(before->heading), std::sin(before->heading), 0)) < -0.9;

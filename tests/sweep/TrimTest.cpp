@@ -14,8 +14,7 @@ TEST(JointTrim, CutsWhereCarriersOrHeightLinesCross) {
     bool continuous, shifted, consumed;
   } cases[] = {
       {"left turn", {0, 0, 0}, {9, 0, 0}, {10, -1, 0}, {10, 5, 0}, 10, 1, 10.1, false, true, false},
-      {"left turn a hair flat", {0, 0, 0}, {9, 0, 0}, {10 - 5e-9, -1, 0}, {10 + 25e-9, 5, 0}, 10, 1, 10.1, false, true,
-       false},
+      {"a hair aslant", {0, 0, 0}, {9, 0, 0}, {10 - 5e-9, -1, 0}, {10 + 25e-9, 5, 0}, 10, 1, 10.1, false, true, false},
       {"right turn", {0, 0, 0}, {10, 0, 0}, {10, 0, 0}, {10, -5, 0}, 10, 0, 9.9, false, false, false},
       {"straight on", {0, 0, 2}, {4, 0, 2}, {4, 0, 2}, {8, 0, 2}, 4, 0, 4, true, false, false},
       {"one slope", {0, 0, 0}, {4, 0, 2}, {4, 0, 2}, {8, 0, 4}, 4, 0, 4, true, false, false},

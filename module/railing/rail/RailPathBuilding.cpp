@@ -37,7 +37,8 @@ Path3d* getOrCreateRailPath3d(ContinuousRail& rail) {
 bool orientRailPathLoopsUpward(const BaseRailing& railing, RailPathLoops& path) {
   auto host = RailingHostHelper::create(&railing);
   if (!StairsRailingHostHelper::from(host)) return false;
-  if (path.loops.front()->first()->getEnd(0).z <= path.loops.back()->last()->getEnd(1).z + vertexTolerance) return false;
+  if (path.loops.front()->first()->getEnd(0).z <= path.loops.back()->last()->getEnd(1).z + vertexTolerance)
+    return false;
   for (auto& loop : path.loops) loop->flip();
   std::ranges::reverse(path.loops);
   if (path.slopedLoopFlags) std::reverse(path.slopedLoopFlags->begin(), path.slopedLoopFlags->end());

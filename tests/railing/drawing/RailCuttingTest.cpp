@@ -130,8 +130,7 @@ TEST_F(RailCuttingTest, AStraightRailIsClosedAlongTheMarkAndFilledBelowIt) {
   const Owner<GGroup> rail = drawRail(0, false, 4.25);
   EXPECT_EQ(show(curvesOfStyle(*rail, solid)),
             "(0,-1.4,3.5)-(7,-1.4,7) (0,-1.4,3.5)-(0,-1.6,3.5)-(7,-1.6,7) (7,-1.6,7.001)-(7,-1.4,7.001)");
-  EXPECT_EQ(show(curvesOfStyle(*rail, dashed)),
-            "(7,-1.4,7)-(19,-1.4,13) (7,-1.6,7)-(19,-1.6,13)-(19,-1.4,13)");
+  EXPECT_EQ(show(curvesOfStyle(*rail, dashed)), "(7,-1.4,7)-(19,-1.4,13) (7,-1.6,7)-(19,-1.6,13)-(19,-1.4,13)");
   int faces = 0;
   for (int i = 0; i < rail->numSubNodes(); ++i) faces += as<Geometry>(rail->getSubNode(i)) != nullptr;
   EXPECT_EQ(faces, 1);
@@ -189,7 +188,8 @@ TEST_F(RailCuttingTest, EachEdgeBreaksWhereTheMarkCrossesIt) {
       EXPECT_NEAR(measureFilled(*rail), 0.2 * (nearer + beyond * (1 - share / 2)), 1e-6);
       double length = 0;
       const CurveLoop below = curvesOfStyle(*rail, solid);
-      for (const Owner<GCurve>& curve : below.getCurveArray()) length += vecLength2d(curve->getEnd(1) - curve->getEnd(0));
+      for (const Owner<GCurve>& curve : below.getCurveArray())
+        length += vecLength2d(curve->getEnd(1) - curve->getEnd(0));
       EXPECT_NEAR(length, 2 * nearer + beyond + 0.2 * (2 - share) + std::hypot(beyond, 0.2 * share), 1e-6);
     }
   }

@@ -576,15 +576,16 @@ TEST_P(RailingsOfThreeFlights, StandOnTheFlightsOfTheirPath) {
 
 INSTANTIATE_TEST_SUITE_P(
     Plans, RailingsOfThreeFlights,
-    testing::Values(std::array<XYZ, 6>{{{0, 0, 0}, {3, 0, 0}, {3, 3, 2}, {0, 3, 2}, {0, -0.2, 4}, {3, -0.2, 4}}},
-                    std::array<XYZ, 6>{{{0, 0, 0},
-                                        {6, 0, 0},
-                                        {8.092, -2.173, 3.5},
-                                        {8.092, -5.173, 3.5},
-                                        {11.087, -5.169, 5.5},
-                                        {11.087, -2.169, 5.5}}},
-                    std::array<XYZ, 6>{
-                        {{0, 0, 0}, {5, 0, 0}, {8.515, 0.002, 3}, {14.515, 0.002, 3}, {14.52, 3, 6.5}, {7.52, 3, 6.5}}}));
+    testing::Values(
+        std::array<XYZ, 6>{{{0, 0, 0}, {3, 0, 0}, {3, 3, 2}, {0, 3, 2}, {0, -0.2, 4}, {3, -0.2, 4}}},
+        std::array<XYZ, 6>{{{0, 0, 0},
+                            {6, 0, 0},
+                            {8.092, -2.173, 3.5},
+                            {8.092, -5.173, 3.5},
+                            {11.087, -5.169, 5.5},
+                            {11.087, -2.169, 5.5}}},
+        std::array<XYZ, 6>{
+            {{0, 0, 0}, {5, 0, 0}, {8.515, 0.002, 3}, {14.515, 0.002, 3}, {14.52, 3, 6.5}, {7.52, 3, 6.5}}}));
 
 TEST(RailingsOnStairs, FollowARunThatFitsItsSketchedLandingBadly) {
   const auto widen = [](StairsRun& run) { run.setActualRunWidth(run.getActualRunWidth() + 0.4); };

@@ -354,9 +354,8 @@ TEST(LandingOutline, IsAsBeforeWhenARunGrewIntoItAndIsShorterAgain) {
                 &outer = *landing.getAutomaticLandingCell()->getUShapeOuterMiddleLine();
     const Trf towardsRuns{.origin = asUnitOrZero(inner.getEnd(0) - outer.closestPoint(inner.getEnd(0), true).point)};
     const std::string pushed = showOutline();
-    house.edit([&] {
-      EXPECT_NE(landing.getAutomaticLandingCellForWrite()->transformMiddleLine(0, towardsRuns, nullptr), 0);
-    });
+    house.edit(
+        [&] { EXPECT_NE(landing.getAutomaticLandingCellForWrite()->transformMiddleLine(0, towardsRuns, nullptr), 0); });
     EXPECT_EQ(showOutline(), pushed);
     house.edit([&] { landing.setRelativeBaseElevation(height); });
     EXPECT_EQ(showOutline(), outline) << numRisers;

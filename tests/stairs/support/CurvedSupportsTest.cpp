@@ -383,9 +383,9 @@ TEST_F(CurvedSupports, AStringerOfAWinderHasNoGapBeforeItsFillet) {
 // Where risers crowd towards the corners, the stringer bends with them.
 TEST_F(CurvedSupports, TheInnerTreadsOfAWinderEndInTheirStringer) {
   constexpr double within = 0.03, tolerance = 0.06;
+  constexpr auto balanced = StairsWinderStyle::Balanced, singlePoint = StairsWinderStyle::SinglePoint;
   for (const auto& [numRisers, style] :
-       {std::pair(14, StairsWinderStyle::Balanced), {20, StairsWinderStyle::Balanced}, {27, StairsWinderStyle::Balanced},
-        {16, StairsWinderStyle::SinglePoint}, {27, StairsWinderStyle::SinglePoint}}) {
+       {std::pair(14, balanced), {20, balanced}, {27, balanced}, {16, singlePoint}, {27, singlePoint}}) {
     const StairsRun& run = addWinder(numRisers, 3, true, style);
     const auto risers = riserEndsOf(run);
     int numTreads = 0;

@@ -187,7 +187,7 @@ StairsRun* StairsRun::createSketchedRun_(const FunctionId& operation, ADocument*
 
 // -- Conversion
 
-// In a sketch the turns of a longer spiral would lie on each other, and a side that comes back to its start would close.
+// In a sketch the turns of a longer spiral would lie on each other, and a side that returns to its start would close.
 bool StairsRun::canConvertToSketchedRun() const {
   if (!isSpiralRun()) return isCommonRun();
   const GCylindricalHelix* helix = getSpiralRunCell()->getBaseHelix();
