@@ -155,6 +155,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1994001679, "winders at post", "whole"},  // what is cast lower beside a post ends before the middle of the tread
       {2002060028, "mixed flights", "whole"},    // an edge of a landing is shorter than its carriage is set in
       {2073000034, "mixed flights", "whole"},    // a carriage begins where a landing's would end within its circle
+      {2122000022, "angled winder", "whole"},    // two level stringers meet at a corner, far below a steep one
       {1220100319, "winders at post", "plan"},   // a rail climbs about a post, far above the steps
       {1220100319, "winders at post", "plan"},   // a rail climbs about a post, far above the steps
       {1951001467, "stacked flights", "plan"},   // up one side of a well and down the other is as long as the way back

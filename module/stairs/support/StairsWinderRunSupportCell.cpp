@@ -41,14 +41,17 @@ const GLine* findWinderSupportReferenceLine(const StairsSupport& support, bool p
     return ownLine;
   }
   if (preferOwnSlopedLine && isSloped(ownLine)) return ownLine;
-  // A level stringer goes on where a sloped one ends, of two the gentler one; a carriage reaches up to its tread.
+  // A level stringer goes on where a sloped one ends, of two the gentler one, also round a corner where another level
+  // one follows. A carriage reaches up to its tread.
   if (ownLine && !isSloped(ownLine) && !support.isOpenCarriage()) {
     const GLine* gentlest = nullptr;
-    for (const int end : {0, 1})
-      if (const auto* line = as<GLine>(beside(own, end));
-          isSloped(line) && (!gentlest || StairsSupportUtils::getLineSlope(*line) <
-                                              StairsSupportUtils::getLineSlope(*gentlest) - almostZero))
+    for (const int end : {0, 1}) {
+      const auto* line = as<GLine>(beside(own, end));
+      while (line && !isSloped(line)) line = as<GLine>(beside(line, end));
+      if (line && (!gentlest ||
+                   StairsSupportUtils::getLineSlope(*line) < StairsSupportUtils::getLineSlope(*gentlest) - almostZero))
         gentlest = line;
+    }
     if (gentlest) return gentlest;
   }
   // The line before the helices that lead here.
