@@ -3,6 +3,7 @@
 #include "curves/CurveLoopUtils.h"
 #include "curves/CutLineCrossings.h"
 #include "curves/RunBoundaryElevation.h"
+#include "curves/cut/PlaceAtCutLine.h"
 #include "frame/Warn.h"
 
 CurveLoopPair::CurveLoopPair(const CurveLoopPair& other) {
@@ -56,26 +57,36 @@ Owner<CurveLoopPair> offsetCurveLoopPair(const CurveLoopPair& pair, double dista
 
 void flattenBoundaryBetweenNosings(CurveLoopPair& boundary, const std::vector<const CurveLoop*>& nosings,
                                    bool keepStartElevation) {
-  if (!boundary.isValid()) return;
+  if (!boundary.isValid() || boundary.first->isEmpty()) return;
   struct Cut {
     CurveLoopPosition onNosing, onPlanLoop, on3DLoop;
   };
   if (std::ranges::count(nosings, nullptr)) return warn("invalid nosing");
-  // One that crosses further above or below lies on another turn.
-  constexpr double farthest = 3;  // risers
+  // One that lies further above or below belongs to another turn. The treads that taper to one point do not.
+  constexpr double farthest = 5;  // risers, half a turn of a steep spiral
   const double rise = nosings.size() < 2
                           ? 1e30
                           : std::abs(getCurveLoopHeight(*nosings.back()) - getCurveLoopHeight(*nosings.front())) /
                                 static_cast<double>(nosings.size() - 1);
+  const auto isOnSameTurn = [&](double z, double other) { return std::abs(z - other) <= farthest * rise; };
   std::vector<Cut> cuts;
   for (const CurveLoop* nosing : nosings) {
     const auto crossing = intersectLoopWithLoopPair(*nosing, boundary, true, true);
-    if (!crossing || std::abs(crossing->on3DLoop.getPoint().z - crossing->onLoop.getPoint().z) > farthest * rise)
-      continue;
+    if (!crossing || !isOnSameTurn(crossing->onLoop.getPoint().z, crossing->on3DLoop.getPoint().z)) continue;
     if (!cuts.empty() && crossing->onPlanLoop.isBefore(cuts.back().onPlanLoop)) cuts.clear();
     cuts.push_back({crossing->onLoop, crossing->onPlanLoop, crossing->on3DLoop});
   }
-  if (cuts.empty()) return;
+  if (cuts.empty()) {
+    // A short one lies between two nosings.
+    const XYZ middle = (boundary.second->first()->getEnd(0) + boundary.second->last()->getEnd(1)) / 2;
+    const auto distance = [&](const CurveLoop* nosing) {
+      const bool isNear = !nosing->isEmpty() && isOnSameTurn(getCurveLoopHeight(*nosing), middle.z);
+      return isNear ? measureToCutLine(middle, *nosing) : HUGE_VAL;
+    };
+    const auto nearest = std::ranges::min_element(nosings, {}, distance);
+    if (nearest == nosings.end() || distance(*nearest) == HUGE_VAL) return;
+    cuts.push_back({{**nearest, 0}, {*boundary.first, 0}, {*boundary.second, 0}});
+  }
 
   const Cut start{cuts.front().onNosing, {*boundary.first, 0}, {*boundary.second, 0}};
   const Cut end{cuts.back().onNosing, {*boundary.first, 1}, {*boundary.second, 1}};

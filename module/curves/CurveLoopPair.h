@@ -38,8 +38,9 @@ Owner<CurveLoopPair> offsetCurveLoopPair(const CurveLoopPair& pair, double dista
                                          double bottomElevation, double topElevation);
 
 // Gives a run boundary steps: each stretch between two nosing lines becomes level, at the height of the nosing where
-// it begins, or at the height of the boundary at its far end where that is higher and the flag is off. The nosings are
-// listed along the boundary; one that lies before its predecessor starts anew.
+// it begins, or at the height of the boundary at its far end where that is higher and the flag is off. A boundary that
+// crosses none takes the height of the nearest. The nosings are listed along the boundary; one that lies before its
+// predecessor starts anew.
 void flattenBoundaryBetweenNosings(CurveLoopPair& boundary, const std::vector<const CurveLoop*>& nosings,
                                    bool keepStartElevation);
 }  // namespace StairsGRepUtils

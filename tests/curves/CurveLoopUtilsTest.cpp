@@ -114,6 +114,24 @@ TEST(CurveLoopPair, BoundaryGetsStepsAtTheNosings) {
   EXPECT_EQ(show(higher.pair.second), "(0,0,1)-(0,3,1) (0,3,2)-(0,6,2) (0,6,3)-(0,9,3)");
 }
 
+TEST(CurveLoopPair, BoundaryBetweenTwoNosingsLiesOnTheTreadOfTheNearerOne) {
+  const RisingBoundary b;
+  CurveLoopPair low{owned(polyline({{0, 3.5, 0}, {0, 4, 0}})), owned(polyline({{0, 3.5, 0.7}, {0, 4, 0.7}}))};
+  flattenBoundaryBetweenNosings(low, {&b.first, &b.second}, false);
+  EXPECT_EQ(show(low.second), "(0,3.5,1)-(0,4,1)");
+}
+
+// The boundary has but one height there.
+TEST(CurveLoopPair, BoundaryHasStepsBehindAPointToWhichTreadsTaper) {
+  RisingBoundary b;
+  std::vector<CurveLoop> fan;
+  for (int i = 0; i < 5; ++i) fan.push_back(polyline({{0, 3, 1. + i}, {1, 3. + i, 1. + i}}));
+  std::vector<const CurveLoop*> nosings;
+  for (const CurveLoop& nosing : fan) nosings.push_back(&nosing);
+  flattenBoundaryBetweenNosings(b.pair, nosings, true);
+  EXPECT_EQ(getCurveLoopEndXYZ(*b.pair.second, 1).z, 5);
+}
+
 TEST(CurveLoopPair, NosingsAgainstTheBoundaryStartAnew) {
   RisingBoundary b;
   flattenBoundaryBetweenNosings(b.pair, {&b.second, &b.first}, true);

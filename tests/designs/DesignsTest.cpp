@@ -157,7 +157,9 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {2073000034, "mixed flights", "whole"},    // a carriage begins where a landing's would end within its circle
       {2122000022, "angled winder", "whole"},    // two level stringers meet at a corner, far below a steep one
       {1220100319, "winders at post", "plan"},   // a rail climbs about a post, far above the steps
-      {1220100319, "winders at post", "plan"},   // a rail climbs about a post, far above the steps
+      {2074910035, "U winder", "plan"},          // a low stringer in the corner lies beside one tread only
+      {2074910028, "angled winder", "plan"},     // six treads taper to one point of the outline
+      {2123100090, "bent run", "plan"},          // the mark passes the joint of two stringers beside the steps
       {1951001467, "stacked flights", "plan"},   // up one side of a well and down the other is as long as the way back
       {1951001961, "closed U", "plan"},          // the path of a railing lies a little nearer to the flight beside it
       {1730096021, "spiral", "plan"},            // a jag of the mark reaches over the last riser, on another turn

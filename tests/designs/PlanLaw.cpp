@@ -3,6 +3,7 @@
 #include <map>
 
 #include "Lumora/CurveTools.h"
+#include "Orbisk/HiddenLines.h"
 #include "Orbisk/Plane.h"
 #include "Sorvik/FamilySymbol.h"
 #include "Tarvek/Vectors.h"
@@ -31,6 +32,7 @@ namespace {
 
 constexpr CategoryPair linePairs[] = {StairsCategory::supports, StairsCategory::nosingLines, StairsCategory::outlines,
                                       StairsCategory::riserLines};
+constexpr CategoryPair seenPairs[] = {StairsCategory::supports, StairsCategory::nosingLines, StairsCategory::outlines};
 constexpr CategoryPair railPairs[] = {RailingCategory::rails, RailingCategory::topRails, RailingCategory::handRails};
 constexpr ElementId filledCategories[] = {StairsCategory::treadsAndRisers, StairsCategory::supports.below};
 constexpr double atMark = 0.03;  // so near to the cut mark a line may change its style
@@ -71,6 +73,7 @@ class PlanInspection {
       for (const double share : {0.22, 0.47, 0.81, 1.01}) {
         lookAt(*level, foot + share * height);
         inspectLines();
+        inspectVisibility();
         inspectFaces();
         inspectRails();
       }
@@ -317,6 +320,42 @@ class PlanInspection {
     for (const CategoryPair& pair : linePairs) inspectPair(m_stairs, m_now.stairs, m_whole.stairs, pair);
     for (const auto& [element, drawing] : m_now.rails)
       for (const CategoryPair& pair : railPairs) inspectPair(*element, drawing, m_whole.rails.at(element), pair);
+  }
+
+  // Seen from above, no step of a single flight covers a line below the cut, but for those of the risers.
+  void inspectVisibility() {
+    if (m_stairs.getStairsRuns().size() > 1) return;
+    constexpr double fineness = 1e-3, shortest = 0.02;  // feet
+    constexpr Trf fromAbove{{1, 0, 0}, {0, -1, 0}, {0, 0, -1}, {}};
+    const auto turn = [&](const auto& node) {
+      auto turned = node.copy();
+      turned->transform(fromAbove);
+      return turned;
+    };
+    std::vector<Owner<Face>> faces;
+    std::vector<Owner<GCurve>> lines;
+    Scene scene;
+    for (const Drawing::Area& area : m_now.stairs.areas)
+      scene.faces.push_back(faces.emplace_back(turn(*area.face)).get());
+    for (const Drawing::Line& line : m_now.stairs.lines)
+      if (std::ranges::count(seenPairs, line.category, &CategoryPair::below))
+        scene.curves.push_back(lines.emplace_back(turn(*line.curve)).get());
+    const std::optional<VisibleParts> visible = findVisibleParts(scene, fineness);
+    if (!visible) return report(m_stairs, "nobody can tell what is hidden");
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+      const GCurve& line = *lines[i];
+      double from = line.getEndParams().start;
+      std::vector<Interval> parts = visible->curves[i];
+      parts.push_back({line.getEndParams().end, line.getEndParams().end});
+      for (const Interval& part : parts) {
+        const XYZ middle = fromAbove.transformPoint(line.evaluate((from + part.start) / 2));
+        const double length = vecLength2d(line.evaluate(part.start) - line.evaluate(std::exchange(from, part.end)));
+        const double nextStep = middle.z + 1.1 * m_stairs.getActualRiserHeight();  // not another turn
+        if (length > shortest &&
+            m_now.filled.at(StairsCategory::treadsAndRisers).findNearest(middle, 0.01, middle.z + 1e-6, nextStep))
+          return report(m_stairs, "a step covers a line at " + show(middle));
+      }
+    }
   }
 
   void inspectPair(const Element& element, const Drawing& drawing, const Drawing& whole, const CategoryPair& pair) {

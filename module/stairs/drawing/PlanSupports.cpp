@@ -47,7 +47,12 @@ Owner<GGroup> StairsGRepGenerator::generateSupportLinesGRep() const {
     // Neither draws the joint, but where one runs back over the other, the lower one draws what they have in common.
     Arr<const SupportGeomInfo*> joined = m_stairs->findJoinedSupportGeomInfos(support.getElementId());
     std::erase_if(joined, [&](const SupportGeomInfo* other) { return other->climbsBackFrom(support); });
+    // Its lines climb in steps, and its ends close them, so that the treads and landings beside it do not cover them.
     std::array<double, 2> endsOfSteps{-HUGE_VAL, -HUGE_VAL};
+    if (CurveLoopPair steps(support.getSideCurves(support.getSideFacingRun())); run && steps.hasLength()) {
+      flattenBoundaryBetweenNosings(steps, run->getOrderedNosingCurves(), false);
+      for (const int end : {0, 1}) endsOfSteps[end] = getCurveLoopEndXYZ(*steps.second, end).z;
+    }
     for (const auto side :
          {SupportBoundary::Left, SupportBoundary::Right, SupportBoundary::Front, SupportBoundary::End}) {
       if (!support.getSideCurves(side).isValid()) continue;
@@ -55,10 +60,8 @@ Owner<GGroup> StairsGRepGenerator::generateSupportLinesGRep() const {
                                              ? asSeenOn(instance, cutRun->cutSupportLoops(support.getSideCurves(side)))
                                              : wholeOnOneSide(support.getSideCurves(side), hostTop, instance);
       if (!parts) continue;
-      // In steps, and closed at their height, so that the treads and landings beside it do not cover it.
       if (run && parts->before && side == support.getSideFacingRun()) {
         flattenBoundaryBetweenNosings(*parts->before, run->getOrderedNosingCurves(), false);
-        for (const int end : {0, 1}) endsOfSteps[end] = getCurveLoopEndXYZ(*parts->before->second, end).z;
       } else if (parts->before && (side == SupportBoundary::Front || side == SupportBoundary::End)) {
         const double lift = endsOfSteps[side == SupportBoundary::End] - getCurveLoopHeight(*parts->before->second);
         parts->before->move({}, zAxis * std::max(lift, 0.));
