@@ -292,7 +292,7 @@ void drawWinder(Design& design, Dice& dice, Flight::Kind kind) {
   // A U of evenly narrowing treads finds no room on shorter legs. One of few treads to one point has only one parallel
   // tread before a wide turn, in place of the two that the tool wants.
   if (kind == Flight::UWinder && !flight.isSinglePoint)
-    flight.width = std::min(flight.width, flight.length / 3.76);
+    flight.width = std::min(flight.width, flight.length / 3.8);
   else if (kind == Flight::UWinder && flight.numTreads() < 15)
     flight.width = std::min(flight.width, design.treadDepth * 3.86);
   if (!flight.isSinglePoint && dice.oneIn(2)) flight.innerFillet = dice.metres(0.1, 0.2);
