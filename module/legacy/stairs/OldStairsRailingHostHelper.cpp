@@ -169,13 +169,19 @@ std::optional<double> OldStairsRailingHostHelper::getStringerWidth(bool left) co
   return stairs->getStairsAttributes()->getStringerThickness();
 }
 
+// A short arc that was drawn about the centre of a run may have its own one far beside it, but keeps its distance.
 double OldStairsRailingHostHelper::getPerTreadCorrectionFactor(const BaseRailing*, const GCurve* curve) const {
   const auto* arc = as<GArc>(curve);
   const Stairs_Legacy* stairs = getLegacyStairs();
-  for (int i = 0; arc && stairs && i < stairs->getNumRuns(); ++i)
-    if (const auto* run = as<GArc>(findSketchCurve(*stairs, stairs->getOneRunId(i)));
-        run && vecLength2d(run->getCenter() - arc->getCenter()) <= drawingTolerance)
-      return run->getRadius() > almostZero ? arc->getRadius() / run->getRadius() : 1;
+  for (int i = 0; arc && stairs && i < stairs->getNumRuns(); ++i) {
+    const auto* run = as<GArc>(findSketchCurve(*stairs, stairs->getOneRunId(i)));
+    if (!run) continue;
+    const auto radiusAt = [&](double param) { return vecLength2d(arc->evaluate(param, true) - run->getCenter()); };
+    const double radius = radiusAt(0.5);
+    if (std::ranges::all_of(std::array{0., 0.25, 0.75, 1.},
+                            [&](double param) { return std::abs(radiusAt(param) - radius) <= drawingTolerance; }))
+      return run->getRadius() > almostZero ? radius / run->getRadius() : 1;
+  }
   return 1;
 }
 

@@ -316,7 +316,7 @@ TEST_F(OlderHostTest, PostsAtAskewRisersStandOnTheOutermostTreads) {
   }
 }
 
-TEST_F(OlderHostTest, BalustersATreadGoOnWhereAnArcWasDrawnInTwoPieces) {
+TEST_F(OlderHostTest, BalustersATreadGoOnWhereAnArcWasDrawnInPieces) {
   drawCurved();
   const BarRailingType bars(document);
   auto& type = *document.get<BaseRailingAttr>(bars.id);
@@ -326,18 +326,24 @@ TEST_F(OlderHostTest, BalustersATreadGoOnWhereAnArcWasDrawnInTwoPieces) {
   type.getBalusterPlacement()->setBalusterPerTreadNumber(1);
   type.getBalusterPlacement()->setBalusterPerTreadFamilyId(bars.bar);
   finishWithRailings(bars.id);
-  constexpr double radius = 4.5, hair = 1e-5, joint = 0.55;
-  const XYZ centre = XYZ(std::cos(joint), std::sin(joint), 0) * -hair;
-  CurveLoop path;
-  path.append(makeOwner<GArc>(XYZ(), radius, XYZ(1, 0, 0), XYZ(0, 1, 0), 0, joint));
-  path.append(makeOwner<GArc>(centre, radius + hair, XYZ(1, 0, 0), XYZ(0, 1, 0), joint, 1.4));
-  railing(0).setPath(&path);
-  regenerate();
-  const std::vector<Baluster> balusters = balustersOf(railing(0), bars.bar);
-  ASSERT_EQ(balusters.size(), 7u);
-  for (std::size_t i = 0; i < balusters.size(); ++i) {
-    const XYZ& foot = balusters[i].foot;
-    EXPECT_NEAR(std::atan2(foot.y, foot.x), 0.1 + 0.2 * static_cast<double>(i), 1e-4) << show(foot);
+  // Through points that were rounded to a tenth of a millimetre, which leaves each piece a centre of its own.
+  const auto pointAt = [](double angle) {
+    constexpr double grain = 0.0001 / metresPerFoot;
+    return XYZ(std::round(4.5 * std::cos(angle) / grain), std::round(4.5 * std::sin(angle) / grain), 0) * grain;
+  };
+  for (const int pieces : {1, 2, 3}) {
+    CurveLoop path;
+    const double turn = 1.4 / pieces;
+    for (int i = 0; i < pieces; ++i)
+      path.append(GArc::create3PntArc(pointAt(i * turn), pointAt((i + 0.5) * turn), pointAt((i + 1) * turn)));
+    railing(0).setPath(&path);
+    regenerate();
+    const std::vector<Baluster> balusters = balustersOf(railing(0), bars.bar);
+    ASSERT_EQ(balusters.size(), 7u) << pieces;
+    for (std::size_t i = 0; i < balusters.size(); ++i) {
+      const XYZ& foot = balusters[i].foot;
+      EXPECT_NEAR(std::atan2(foot.y, foot.x), 0.1 + 0.2 * static_cast<double>(i), 5e-4) << pieces << show(foot);
+    }
   }
 }
 
