@@ -62,6 +62,7 @@ Arr<Gap> split(BaseRailing& railing, const Design& design) {
   Arr<const GCurve*> curves;
   for (const Owner<GCurve>& curve : path->getCurveArray())
     if (curve->approxLength() > 2 * besideCorner) curves.append(curve.get());
+  if (curves.empty()) return {};  // about a thin post
   const GCurve& curve = *curves[design.numRisers % curves.count()];
   // Next to an end no piece is cut off. Seen from above, the end of another flight may lie there.
   const auto isNearEnd = [&](const XYZ& place) {
