@@ -572,12 +572,13 @@ std::string findPlanFaults(const ADocument& document) {
   return faults;
 }
 
-std::string findPlanFaultsAtMark(const ADocument& document, double angle, bool isDouble) {
+std::string findPlanFaultsAtMark(const ADocument& document, double angle, bool isDouble, double enlargement) {
   const std::unique_ptr<ADocument> other = ADocument::fromBytes(document.toBytes());
   edit(*other, "cut mark", [&] {
     for (CutMarkType* type : other->all<CutMarkType>()) {
       type->setRotationAngle(angle);
       if (isDouble) type->setCutLineType(CutLineType::DoubleLine);
+      type->setCutMarkSymbolSize(type->getCutMarkSymbolSize() * enlargement);
     }
   });
   return findPlanFaults(*other);

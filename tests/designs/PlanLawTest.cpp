@@ -63,16 +63,18 @@ TEST(PlanLaw, HoldsAtTurnedAndDoubleMarks) {
     double degrees;
     bool isDouble;
     std::string_view reason;
+    double enlargement = 1;
   } cases[] = {
       {710000480, "closed U", 75, true, "only one edge of a hand rail goes on behind both lines"},
       {910000269, "winders at post", 90, false, "a rail stands upright just before it"},
       {1130000010, "spiral to landing", 75, true, "the stringer of the landing ends between its lines"},
       {2081000013, "U winder", 90, true, "the foot of a stringer lies between its lines"},
+      {2123005140, "straight", 75, true, "its symbol is wider than the run", 3},
   };
-  for (const auto& [seed, name, degrees, isDouble, reason] : cases) {
+  for (const auto& [seed, name, degrees, isDouble, reason, enlargement] : cases) {
     SCOPED_TRACE(reason);
     const auto document = build(designOf(seed, *std::ranges::find(allShapes(), name, &Shape::name)));
-    EXPECT_EQ(findPlanFaultsAtMark(*document, degrees * pi / 180, isDouble), "");
+    EXPECT_EQ(findPlanFaultsAtMark(*document, degrees * pi / 180, isDouble, enlargement), "");
   }
 }
 

@@ -49,9 +49,8 @@ class CutLinePlacer {
       const Owner<GLine> primary = trimOrExtendCutLine(m_base);
       const Owner<GLine> secondary = m_look.gap ? trimOrExtendCutLine(secondaryLine()) : nullptr;
       if (primary && (secondary || !m_look.gap)) {
-        constexpr double widestPart = 0.4;  // of a line, on either side of its middle
         const double room = std::min(primary->approxLength(), (secondary ? secondary : primary)->approxLength());
-        const double scale = std::min(m_look.symbolSize / 2, widestPart * room);
+        const double scale = limitSymbol(std::min(m_look.symbolSize / 2, widestPart * room), *primary, secondary.get());
         return {buildCutLine(*primary, scale), secondary ? buildCutLine(*secondary, scale) : nullptr};
       }
     }
@@ -182,10 +181,46 @@ class CutLinePlacer {
     return trimmed;
   }
 
-  Owner<CurveLoop> buildCutLine(const GLine& trimmed, double scale) const {
+  // A line that is turned far is much longer than the run is wide. The jags of a symbol that only fits along it would
+  // cross the sides, and the rails over them, several times.
+  double limitSymbol(double scale, const GLine& primary, const GLine* secondary) const {
+    const auto fits = [&](double size) {
+      return staysBetweenSides(primary, size) && (!secondary || staysBetweenSides(*secondary, size));
+    };
+    if (fits(scale)) return scale;
+    double fitting = 0;
+    for (const double accuracy = scale * almostZero; scale - fitting > accuracy;) {
+      const double middle = (fitting + scale) / 2;
+      (fits(middle) ? fitting : scale) = middle;
+    }
+    return fitting;
+  }
+
+  // With room for the rails beside its jags. Its first and last curve lead to the sides.
+  bool staysBetweenSides(const GLine& trimmed, double scale) const {
+    constexpr double besideJags = 1.2;
+    const Trf frame = getSymbolFrame(trimmed, scale / (2 * widestPart), besideJags);
+    CurveLoop jags;
+    for (int i = 1; i < m_look.shape->numCurves() - 1; ++i) {
+      const GCurve& curve = *m_look.shape->getCurve(i);
+      const std::vector<double> params = curve.tessellate(shortCurveTolerance);
+      for (std::size_t j = 1; j < params.size(); ++j)
+        jags.append(makeOwner<GLine>(frame.transformPoint(curve.evaluate(params[j - 1])),
+                                     frame.transformPoint(curve.evaluate(params[j]))));
+    }
+    return jags.isEmpty() || std::ranges::all_of(std::array{0, 1}, [&](int side) {
+             return intersectCurveLoopsInPlan(jags, *outer(side).first, true, true, false).empty();
+           });
+  }
+
+  static Trf getSymbolFrame(const GLine& trimmed, double scale, double widening = 1) {
     const XYZ along = trimmed.getDirVec() * scale;
+    return {vecCross(along, zAxis) * widening, along, zAxis * scale, trimmed.evaluate(0.5, true)};
+  }
+
+  Owner<CurveLoop> buildCutLine(const GLine& trimmed, double scale) const {
     Owner<CurveLoop> symbol = m_look.shape->copy();
-    symbol->transformLoop({vecCross(along, zAxis), along, zAxis * scale, trimmed.evaluate(0.5, true)});
+    symbol->transformLoop(getSymbolFrame(trimmed, scale));
     Owner<CurveLoop> fitted = fitShapeToBoundaries(*symbol, m_height, m_sides.leftOuter, m_sides.rightOuter);
     return oriented(fitted ? std::move(fitted) : std::move(symbol));
   }
@@ -207,6 +242,8 @@ class CutLinePlacer {
     };
     return measure(0) < measure(1);
   }
+
+  static constexpr double widestPart = 0.4;  // of the way between the sides, on either side of the symbol's middle
 
   const RunSides& m_sides;
   const CutLineLook& m_look;

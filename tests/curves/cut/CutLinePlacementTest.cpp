@@ -37,6 +37,11 @@ TEST_F(CutLinePlacement, CrossesBothSidesWithTheUpperPartOnItsRight) {
       {"without a shape", 5, {nullptr, 1, pi / 4}, "(5,-2,1)-(5,2,1)", "none"},
       {"with a symbol", 5, {&kinked, 1}, "(5,-2,1)-(5,-0.5,1)-(5.5,0,1)-(5,0.5,1)-(5,2,1)", "none"},
       {"with too large a symbol", 5, {&kinked, 50}, "(5,-2,1)-(5,-1.6,1)-(6.6,0,1)-(5,1.6,1)-(5,2,1)", "none"},
+      {"turned far, with too large a symbol",
+       5,
+       {&kinked, 50, pi / 3},
+       "(8.4641,-2,1)-(6.3333,-0.7698,1)-(5.7698,1.3333,1)-(3.6667,0.7698,1)-(1.5359,2,1)",
+       "none"},
   };
   for (const auto& c : cases) {
     const PlacedCutLines lines = place(c.x, c.look);
