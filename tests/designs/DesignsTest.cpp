@@ -187,6 +187,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {2001010022, "askew", "drawn"},            // each flight lies beyond the end of the other by the same hair
       {2001030013, "askew", "drawn"},            // two flights that turn back are nearly parallel but for a hair
       {2110001873, "plain rails", "redrawn"},    // a railing about a thin post is too short to be split
+      {2110002343, "aside", "redrawn"},          // rails meet right on the line of a short piece
       {2078000849, "older winder", "drawn"},     // an upright piece of a rail is just within reach of a baluster
       {2090002401, "round ramp", "drawn"},       // the last pattern of balusters just fits
       {2005000070, "mixed flights", "drawn"},    // a baluster stands a sixteenth of an inch behind a bend of its rail

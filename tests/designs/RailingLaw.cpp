@@ -225,10 +225,15 @@ class RailingInspection {
 
   static std::size_t countRails(const Rails& rails) { return rails.bodies.size() * rails.heights.size(); }
 
-  // At a narrow well the rails before and after a piece that is no longer than they are wide meet in its place.
+  // At a narrow well the rails before and after a piece that is no longer than they are wide meet in its place, maybe
+  // right on its line, where a ray hits neither.
   void inspectShortPiece(const Line& line) {
+    constexpr double besideJoint = 1e-3;
     const auto isPassed = [&](double beside) {
-      return sampleAt(line, line.length / 2 + beside * widestProfile).tops.size() >= countRails(line.rails);
+      const double at = 0.5 + beside * widestProfile / line.length;
+      return std::ranges::any_of(std::array{-besideJoint, besideJoint}, [&](double by) {
+        return findTops(line.rails, findPlace(line.curve, at, line.offset + by)).size() >= countRails(line.rails);
+      });
     };
     if (std::ranges::none_of(std::array{-0.5, -0.25, 0., 0.25, 0.5}, isPassed))
       report(*line.rails.element, sampleAt(line, line.length / 2).point, "there is a gap in a rail");
