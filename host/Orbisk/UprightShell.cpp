@@ -354,8 +354,7 @@ TopoDS_Face Assembly::face(const SheetRegion& region) {
   Handle(Geom_Surface) surface;
   std::function<UV(const XYZ&)> uv;
   bool isInward = false;
-  const XYZ& corner = m_corners[region.rings[0][0][0].from];
-  XYZ normal = zAxis;
+  XYZ origin = m_corners[region.rings[0][0][0].from], normal = zAxis;
   if (region.cover && region.cover->heights.isScrew) {
     surface = region.cover->surface;
     uv = [&](const XYZ& point) { return region.cover->uvAt(point); };
@@ -366,14 +365,13 @@ TopoDS_Face Assembly::face(const SheetRegion& region) {
     normal = asUnitOrZero(XYZ(-slope.x, -slope.y, 1));
   } else {
     const PlanCurve& wall = region.wall;
-    XYZ along;  // between corners, which lie a hair beside the curves that they end
-    for (const Chain& chain : region.rings[0])
-      for (const Bound& bound : chain) {
-        if (bound.track == noTrack) continue;
-        if (const XYZ way = atHeight(m_corners[bound.to] - m_corners[bound.from], 0); vecLength(way) > vecLength(along))
-          along = vecDot(way, wall.ahead(0)) < 0 ? -way : way;
-      }
-    normal = vecCross(asUnitOrZero(along), zAxis) * (UprightShell::looksAhead(wall) ? 1 : -1);
+    // Corners lie a hair beside the curves that they end, which tilts the wall least between the outermost ones.
+    std::vector<XYZ> corners;
+    for (const Chain& chain : region.rings[0]) corners.push_back(atHeight(m_corners[chain.front().from], 0));
+    const auto placeOf = [&](const XYZ& at) { return vecDot(at, wall.ahead(0)); };
+    const auto [first, last] = std::ranges::minmax(corners, {}, placeOf);
+    origin = first;
+    normal = vecCross(asUnitOrZero(last - first), zAxis) * (UprightShell::looksAhead(wall) ? 1 : -1);
     if (wall.isArc()) {
       const double seam = findSlit(wall, {region.rings[0]});
       const XYZ centre = wall.centre;
@@ -386,7 +384,7 @@ TopoDS_Face Assembly::face(const SheetRegion& region) {
     }
   }
   const TopoDS_Wire outer = wire(region.rings[0], surface, uv);
-  TopoDS_Face made = surface.IsNull() ? planeFace(corner, region.looksUp ? normal : -normal, outer, shellTolerance)
+  TopoDS_Face made = surface.IsNull() ? planeFace(origin, region.looksUp ? normal : -normal, outer, shellTolerance)
                                       : faceOn(surface, outer, isInward, shellTolerance);
   for (std::size_t i = 1; i < region.rings.size(); ++i) BRep_Builder().Add(made, wire(region.rings[i], surface, uv));
   return made;

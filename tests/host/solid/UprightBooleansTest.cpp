@@ -105,6 +105,19 @@ TEST_F(UprightBooleansTest, OfMoreThanHalfATurnAWallMayBeCutInTwo) {
   EXPECT_NEAR(*volumeOf(*rest->shape), 7.5 - 0.3 + std::asin(0.1) + 0.1 * std::sqrt(0.99), 1e-6);
 }
 
+// Those of the posts on it lie a hair before the wall or behind it.
+TEST_F(UprightBooleansTest, AWallThatPassesManyCornersStandsOnItsOwn) {
+  std::vector<SolidShapePtr> posts{ring(2, 1)};
+  for (int i = 1; i < 10; ++i) {
+    const double hair = i % 2 ? 9e-7 : -9e-7;
+    posts.push_back(box({1. * i, 5 + hair, 1}, {i + 0.5, 5.5, 2})->getSolidBody().getShape());
+  }
+  const auto both =
+      combineUprightBodies(posts, {box({0, 5, 0}, {10, 6, 1})->getSolidBody().getShape()}, BooleanKind::Union, false);
+  ASSERT_TRUE(both);
+  EXPECT_TRUE(isValidShape(*both->shape));
+}
+
 // A few: the kernel takes a second for each meeting of wound faces.
 TEST_F(UprightBooleansTest, AlsoOfWoundBodies) { compareWithKernel(9, true); }
 
