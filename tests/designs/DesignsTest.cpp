@@ -186,6 +186,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {2043000135, "older post", "whole"},       // a corner lies beside both sides of a sharp one
       {2001010022, "askew", "drawn"},            // each flight lies beyond the end of the other by the same hair
       {2001030013, "askew", "drawn"},            // two flights that turn back are nearly parallel but for a hair
+      {2120002135, "mixed flights", "drawn"},    // a step's space ends a hair beyond the joint of two arcs of the side
       {2110001873, "plain rails", "redrawn"},    // a railing about a thin post is too short to be split
       {2110002343, "aside", "redrawn"},          // rails meet right on the line of a short piece
       {2078000849, "older winder", "drawn"},     // an upright piece of a rail is just within reach of a baluster

@@ -53,8 +53,7 @@ double blockEndOffsetOf(const StairsRunAndLanding& run, int tread = 0) {
 // From one riser line of a run to a later one; positive offsets lengthen it. With `followsNeighbour` the sides go on
 // along the component above.
 Owner<CurveLoop> makeOutlineBetweenRisers(const StairsRunAndLanding& run, int first, int last, double startOffset,
-                                          double endOffset, GeomGenerator& generator, SharedSides& sides,
-                                          bool followsNeighbour = false) {
+                                          double endOffset, GeomGenerator& generator, bool followsNeighbour = false) {
   const StairsRunLayoutInfo& layout = run.getCompatibleCrvInfo();
   const StairsGapTagHelper gapTags(generator);
   auto outline = makeOwner<CurveLoop>();
@@ -63,8 +62,21 @@ Owner<CurveLoop> makeOutlineBetweenRisers(const StairsRunAndLanding& run, int fi
           layout.getRiserItorAtIdx(last), startOffset, endOffset, &gapTags, followsNeighbour ? &run : nullptr, 0, 0,
           true) != ErrCode::ok)
     return nullptr;
-  sides.join(*outline);
   return outline;
+}
+
+// For one whose last side, the far end, need not be exact. That may lie a hair beyond a joint of the sides beside it:
+// then it goes to the joint, for others have a corner there, and no crumb stays between the two.
+void endAtJoints(CurveLoop& outline) {
+  GCurve& farEnd = *outline.last();
+  if (!isArcOrLine(farEnd)) return;
+  for (const int end : {0, 1}) {
+    const int beside = end ? 0 : outline.numCurves() - 2;
+    const GCurve& crumb = *outline.getCurve(beside);
+    if (outline.numCurves() < 4 || !crumb.isTooShort()) continue;
+    bendEnd(farEnd, end, crumb.getEnd(end));
+    outline.remove(beside);
+  }
 }
 
 // Whether the underside of a drawn flight is more than planes or one helix.
@@ -308,8 +320,11 @@ class CutterBuilder {
   }
 
   Owner<CurveLoop> makeOutline(const PlacedRecord& record, double endOffset, bool followsNeighbour = false) {
-    return makeOutlineBetweenRisers(record.component, record.info().m_firstRiser, record.info().m_lastRiser, 0,
-                                    endOffset, m_build.generator, m_sides, followsNeighbour);
+    Owner<CurveLoop> outline =
+        makeOutlineBetweenRisers(record.component, record.info().m_firstRiser, record.info().m_lastRiser, 0, endOffset,
+                                 m_build.generator, followsNeighbour);
+    if (outline) m_sides.join(*outline);
+    return outline;
   }
 
   // Takes away what lies below the underside of a record that goes up from the slab. Where that fails, the slab is
@@ -319,9 +334,10 @@ class CutterBuilder {
     if (reach > blockEnd - shortCurveTolerance) return;
     const StairsRunInfo& info = above.info();
     const double riserHeight = riserHeightOf(above.component), lowest = std::max(-reach, 0.) + riserHeight;
-    const Owner<CurveLoop> outline = makeOutlineBetweenRisers(above.component, info.m_firstRiser, info.m_firstRiser + 1,
-                                                              lowest, 0, m_build.generator, m_sides);
+    Owner<CurveLoop> outline = makeOutlineBetweenRisers(above.component, info.m_firstRiser, info.m_firstRiser + 1,
+                                                        lowest, 0, m_build.generator);
     if (!outline) return warn("A landing is not cut off below the run above it.");
+    m_sides.join(*outline);
     CutterPieceStyle style = styleOf(above);
     std::swap(style.lowerKind, style.upperKind);
     const double depth = 2 * riserHeight + lowest * info.m_slope;
@@ -535,9 +551,11 @@ Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Ow
   const int firstTread = getStartTreadNumber();
   OwnerArr<Geometry> boxes;
   for (int r = record.m_firstRiser; r < end; ++r) {
-    const Owner<CurveLoop> outline =
-        makeOutlineBetweenRisers(*this, r, r + 1, 0, blockEndOffsetOf(*this, r) + depth, build.generator, sides, true);
+    Owner<CurveLoop> outline =
+        makeOutlineBetweenRisers(*this, r, r + 1, 0, blockEndOffsetOf(*this, r) + depth, build.generator, true);
     if (!outline) return ErrCode::failed;
+    endAtJoints(*outline);
+    sides.join(*outline);
     const double bottom = getHeightAtRiserNew(r) - getTreadOrLandingThickness(r) - depth;
     // The next tread may be that of another record, or of the component above.
     const int highest = findHighestTreadAbove(*outline, getCompatibleCrvInfo(), r + 1, numTreads + 1);

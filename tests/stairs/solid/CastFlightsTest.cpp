@@ -302,6 +302,32 @@ TEST(CastLandingsBetweenAssembledRuns, AreWhole) {
   EXPECT_TRUE(!warnings || warnings->getKept().getAll().empty());
 }
 
+// What is cast under a tread goes on behind it, here to a hair beyond the place where the side bends.
+TEST_F(CastFlights, HaveNoCrumbWhereAStepEndsNextToABendOfItsSide) {
+  makeStepped();
+  const auto addBentAt = [&](double bend) -> const StairsRun& {
+    const auto onLeft = [&](double x) { return XYZ(x, 2 + 0.1 * std::max(0., x - bend), 0); };
+    RunSketch sketch{.boundaries = polyline({onLeft(0), onLeft(bend), onLeft(6)}), .path = polyline({{}, {6, 0, 0}})};
+    sketch.boundaries.append(makeOwner<GLine>(XYZ(0, -2, 0), XYZ(6, -2, 0)));
+    for (int x = 0; x <= 6; ++x) sketch.risers.append(makeOwner<GLine>(onLeft(x), XYZ(x, -2, 0)));
+    return addSketched(std::move(sketch));
+  };
+  const auto edgesOf = [](const StairsRun& run) {
+    OwnerArr<GCurve> edges;
+    for (const Face* face : bodyOf(run).getFaces())
+      for (const Owner<CurveLoop>& loop : face->getEdgeLoopsAsCurveLoops())
+        for (const Owner<GCurve>& edge : loop->getCurveArray()) edges.append(edge->copy());
+    return edges;
+  };
+  double stepEnd = 0;
+  for (const Owner<GCurve>& edge : edgesOf(addBentAt(1.5)))
+    if (const double x = edge->getEnd(0).x; x > 3.1 && x < 3.9) stepEnd = x;
+  ASSERT_GT(stepEnd, 0);
+  const StairsRun& run = addBentAt(stepEnd - 0.001);
+  expectWhole(run);
+  for (const Owner<GCurve>& edge : edgesOf(run)) EXPECT_FALSE(edge->isTooShort());
+}
+
 TEST_F(CastFlights, HaveASteppedBottomRoundTheFilletsOfAWinder) {
   makeStepped();
   for (const int numRisers : {16, 17, 20, 21})
