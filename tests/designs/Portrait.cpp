@@ -196,8 +196,9 @@ std::string Portrait::findDifferences(const Portrait& other, double moved, const
     auto& [here, there] = pair;
     const Ties* judge = isOfBalusters(kind) ? ties : nullptr;
     std::erase_if(here, [&](const Part& part) {
+      const double slack = ties && isOfRailing(kind) ? ties->getSlackOfBend(part.box) : 0;
       const auto same = std::ranges::find_if(there, [&](const Part& each) {
-        return areAlike(part, each, moved) ||
+        return areAlike(part, each, moved + slack) ||
                (judge && differAtFeet(part, each, moved) && judge->areOfFoot(part.box, each.box)) ||
                (judge && differAtTops(part, each, moved) && judge->isOfTop(part.box));
       });
@@ -206,9 +207,7 @@ std::string Portrait::findDifferences(const Portrait& other, double moved, const
       return true;
     });
     for (Parts* parts : {&here, &there})
-      std::erase_if(*parts, [&](const Part& part) {
-        return (judge && judge->isOfNumber(part.box)) || (ties && isOfRailing(kind) && ties->isOfBend(part.box));
-      });
+      std::erase_if(*parts, [&](const Part& part) { return judge && judge->isOfNumber(part.box); });
     if (here.empty() && there.empty()) continue;
     faults << kind << ": " << here.size() << " are missing and " << there.size() << " are new";
     if (!here.empty()) faults << "; missing is ", tell(here.front());

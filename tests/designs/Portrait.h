@@ -31,7 +31,7 @@ class Portrait {
     virtual bool areOfFoot(const Outline& baluster, const Outline& other) const = 0;  // which differ only there
     virtual bool isOfTop(const Outline& baluster) const = 0;                          // which may be cut otherwise
     virtual bool isOfNumber(const Outline& baluster) const = 0;                       // it may also be missing
-    virtual bool isOfBend(const Outline& part) const = 0;  // of a railing, which may go another way
+    virtual double getSlackOfBend(const Outline& part) const = 0;  // by which that of a railing may lie elsewhere
   };
   // What the other one shows elsewhere, in another size or not at all, a line for each kind; empty when they are alike.
   // There any point may have moved by so many feet.

@@ -225,17 +225,17 @@ class RailingInspection {
 
   static std::size_t countRails(const Rails& rails) { return rails.bodies.size() * rails.heights.size(); }
 
-  // At a narrow well the rails before and after a piece that is no longer than they are wide meet in its place, maybe
-  // right on its line, where a ray hits neither.
+  // At a narrow well the rails before and after a piece that is no longer than they are wide meet in its place. Each
+  // comes up to its line, on which a ray may hit neither.
   void inspectShortPiece(const Line& line) {
     constexpr double besideJoint = 1e-3;
-    const auto isPassed = [&](double beside) {
-      const double at = 0.5 + beside * widestProfile / line.length;
-      return std::ranges::any_of(std::array{-besideJoint, besideJoint}, [&](double by) {
+    const auto isReached = [&](double by) {
+      return std::ranges::any_of(std::array{-0.5, -0.25, 0., 0.25, 0.5}, [&](double beside) {
+        const double at = 0.5 + beside * widestProfile / line.length;
         return findTops(line.rails, findPlace(line.curve, at, line.offset + by)).size() >= countRails(line.rails);
       });
     };
-    if (std::ranges::none_of(std::array{-0.5, -0.25, 0., 0.25, 0.5}, isPassed))
+    if (!isReached(-besideJoint) || !isReached(besideJoint))
       report(*line.rails.element, sampleAt(line, line.length / 2).point, "there is a gap in a rail");
   }
 

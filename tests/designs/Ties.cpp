@@ -9,6 +9,7 @@
 #include "legacy/stairs/Stairs_Legacy.h"
 #include "railing/baluster/TopRailTrimData.h"
 #include "railing/element/BaseRailing.h"
+#include "railing/host/SketchOnStairs.h"
 #include "railing/path/RailingSweepInfo.h"
 #include "railing/symbol/BaseRailingSym.h"
 #include "railing/type/BalusterInfo.h"
@@ -30,7 +31,8 @@ Ties::Ties(const ADocument& document, const Trf& place, double moved) : m_place(
     addTurnsOfTopRail(*railing);
     for (const Owner<GCurve>& curve : findOpenBends(*railing, moved)) {
       const Outline box = curve->computeOwnOutline(toFrame);
-      m_openBends.emplace_back(atHeight(box.getMin(), 0), atHeight(box.getMax(), 0));
+      m_openBends.push_back({{atHeight(box.getMin(), 0), atHeight(box.getMax(), 0)},
+                             SketchOnStairs::nosingSlack * railing->getHostingStairsElement()->getActualRiserHeight()});
     }
   }
 }
@@ -93,8 +95,9 @@ bool Ties::isOfNumber(const Outline& baluster) const {
   });
 }
 
-bool Ties::isOfBend(const Outline& part) const {
+double Ties::getSlackOfBend(const Outline& part) const {
   constexpr double aside = 0.25;  // of its sketch
   const Outline plan(atHeight(part.getMin(), 0), atHeight(part.getMax(), 0));
-  return std::ranges::any_of(m_openBends, [&](const Outline& curve) { return curve.intersects(plan, aside); });
+  const auto bend = std::ranges::find_if(m_openBends, [&](const Bend& it) { return it.plan.intersects(plan, aside); });
+  return bend == m_openBends.end() ? 0 : bend->slack;
 }

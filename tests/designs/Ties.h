@@ -16,8 +16,8 @@ class Ties : public Portrait::Ties {
   bool isOfTop(const Outline& baluster) const override;
   // It stands on a segment of its railing into which the last pattern just fits, or just does not.
   bool isOfNumber(const Outline& baluster) const override;
-  // It belongs to a railing along a curve where that may bend at one nosing or at another.
-  bool isOfBend(const Outline& part) const override;
+  // That of a railing which may bend at one nosing or at another there; else 0.
+  double getSlackOfBend(const Outline& part) const override;
 
  private:
   void addTightSegments(const BaseRailing& railing);
@@ -29,7 +29,11 @@ class Ties : public Portrait::Ties {
   std::vector<ShownBody> m_bodies;
   Treads m_treads;
   OwnerArr<GCurve> m_tightSegments;
-  std::vector<Outline> m_openBends;  // in plan, in the frame
+  struct Bend {
+    Outline plan;  // in the frame
+    double slack;
+  };
+  std::vector<Bend> m_openBends;
   struct Turn {
     XYZ place;
     double reach;  // in plan
