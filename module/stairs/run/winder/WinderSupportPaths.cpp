@@ -14,8 +14,8 @@ using Neighbours = std::array<const Record*, 2>;  // before and after; null at t
 
 double outwards(int end) { return end == 0 ? -1 : 1; }
 
-// Feet: how near to a corner a riser ends at it. That is more than drawingTolerance, by which those about a middle leg
-// of one tread often miss its corners.
+// Feet: how near to a corner a riser ends at it. Risers pass corners at every distance, so whatever the limit, there
+// are designs of which a hair decides.
 constexpr double besideCorner = 1. / 144;
 
 // Those of a side. A riser that ends at a corner belongs to both legs.
