@@ -60,7 +60,7 @@ Face::Face(Owner<Surface> surface) {
 Face::Face(Owner<Surface> surface, OwnerArr<CurveLoop> loops) {
   m_own.surface = std::move(surface);
   m_own.loops = std::move(loops);
-  growEnvelopeToLoops();
+  m_own.growEnvelopeToLoops();
 }
 
 Face::Face(SolidShapePtr solid, int index) : m_solid(std::move(solid)), m_index(index) { setFlag(ofSolidFlag, true); }
@@ -95,20 +95,29 @@ void Face::linkTo(SolidShapePtr solid, int index) {
   m_read = nullptr;
 }
 
-const FaceShape& Face::shape() const {
+const FaceShape& Face::carrier() const {
   if (!m_solid) return m_own;
   if (!m_read) {
-    FaceSurface carrier = m_solid->readSurface(m_index);
-    Face read(std::move(carrier.surface), m_solid->readLoops(m_index));
-    m_read = makeOwner<FaceShape>(std::move(read.m_own));
-    m_read->reversed = carrier.reversed;
+    FaceSurface read = m_solid->readSurface(m_index);
+    m_read = makeOwner<FaceShape>();
+    m_read->surface = std::move(read.surface);
+    m_read->reversed = read.reversed;
   }
   return *m_read;
 }
 
-void Face::growEnvelopeToLoops() {
-  for (const Owner<CurveLoop>& loop : m_own.loops)
-    for (const UV& uv : unroll(*loop, *m_own.surface, vertexTolerance)) m_own.envelope.grow(uv);
+const FaceShape& Face::shape() const {
+  const FaceShape& known = carrier();
+  if (m_solid && known.loops.empty()) {
+    m_read->loops = m_solid->readLoops(m_index);
+    m_read->growEnvelopeToLoops();
+  }
+  return known;
+}
+
+void FaceShape::growEnvelopeToLoops() {
+  for (const Owner<CurveLoop>& loop : loops)
+    for (const UV& uv : unroll(*loop, *surface, vertexTolerance)) envelope.grow(uv);
 }
 
 bool Face::isPlanar() const { return getSurface() && getSurface()->surfaceType() == 1; }
@@ -139,7 +148,7 @@ Err Face::projectCurveLoopOnto(const CurveLoop& loop) {
   m_own.loops.clear();
   m_own.loops.append(std::move(image));
   m_own.envelope = Envelope();
-  growEnvelopeToLoops();
+  m_own.growEnvelopeToLoops();
   return ErrCode::ok;
 }
 
@@ -221,7 +230,7 @@ Err Face::transform(const Trf& trf) {
   for (Owner<CurveLoop>& loop : m_own.loops) loop->transformLoop(trf);
   if (m_own.loops.empty()) return ErrCode::ok;
   m_own.envelope = Envelope();
-  growEnvelopeToLoops();
+  m_own.growEnvelopeToLoops();
   return ErrCode::ok;
 }
 

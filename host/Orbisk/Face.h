@@ -18,6 +18,8 @@ struct FaceShape {
   OwnerArr<CurveLoop> loops;
   Envelope envelope;
   bool reversed = false;  // the face's normal is the opposite of the surface's
+
+  void growEnvelopeToLoops();
 };
 
 // A piece of a surface within loops of curves, the outer loop first, each counter-clockwise about the normal. A loose
@@ -39,7 +41,7 @@ class Face : public GNode {
   Owner<Face> standAloneCopyWithoutOwnership() const { return copy(); }
 
   bool isOfSolid() const { return m_solid != nullptr; }
-  const Surface* getSurface() const { return shape().surface.get(); }
+  const Surface* getSurface() const { return carrier().surface.get(); }
   bool isPlanar() const;
   ElementId getMaterialId() const { return m_materialId; }
   void setMaterialId(ElementId id) { m_materialId = id; }
@@ -70,7 +72,7 @@ class Face : public GNode {
   void getOuterLoops(OwnerArr<CurveLoop>* outer, OwnerArr<CurveLoop>* inner) const;
   // Turns the normal and the loops around.
   void flipDir();
-  bool isReversed() const { return shape().reversed; }
+  bool isReversed() const { return carrier().reversed; }
   bool loopsOrientOk() const;
   bool runsCounterClockwise(const CurveLoop& loop) const;  // a loop in its surface, about its normal
 
@@ -98,7 +100,8 @@ class Face : public GNode {
 
  private:
   const FaceShape& shape() const;
-  void growEnvelopeToLoops();
+  // The same, perhaps still without the loops and the envelope, which take far longer to read.
+  const FaceShape& carrier() const;
 
   ElementId m_materialId, m_fillPatternId;
   OwnerArr<Face> m_regions;
