@@ -1,5 +1,6 @@
 // Profiles along a path. Every piece carries the profile along one curve; pieces that match where they meet become one
 // body without faces between them.
+#include <TopoDS_Face.hxx>
 #include <span>
 
 #include "Orbisk/KernelCurves.h"
@@ -220,6 +221,53 @@ std::optional<BuiltSolid> buildLengthened(const Piece& piece, const Interval& ra
   return buildRevolution(*profile, piece.curve->formulaOrigin(), piece.axis(), range.length(), keysOf(piece));
 }
 
+// Between two points of one height on an upright surface; on a cylinder the short way round.
+Owner<GCurve> levelCurveOn(const Surface& surface, const XYZ& from, const XYZ& to) {
+  const auto* cylinder = as<CylSurf>(&surface);
+  if (!cylinder) return makeOwner<GLine>(from, to);
+  const XYZ centre = atHeight(cylinder->getBasePnt(), from.z), arm = asUnitOrZero(from - centre);
+  const double angle = std::atan2(vecCross2d(arm, to - centre), vecDot(arm, to - centre));
+  return makeOwner<GArc>(centre, cylinder->getRadius(), arm, vecCross(zAxis, arm) * std::copysign(1, angle), 0,
+                         std::abs(angle));
+}
+
+// An upright rectangle that ends on upright surfaces is a prism on the track of its foot, as a riser between the round
+// sides of its run. To cut it to shape takes the kernel a hundred times as long.
+std::optional<BuiltSolid> buildStanding(const Piece& piece, const EndSurfaces& ends,
+                                        const std::array<Reach, 2>& reaches) {
+  const OwnerArr<GCurve>& sides = piece.profile->getCurveArray();
+  const auto isLine = [](const Owner<GCurve>& side) { return side->curveType() == CurveType::Line; };
+  if (!piece.isLine() || !ends[0] || !ends[1] || sides.size() != 4 || !std::ranges::all_of(sides, isLine)) return {};
+  const auto height = [](const Owner<GCurve>& side) { return side->getEnd(0).z + side->getEnd(1).z; };
+  const auto foot = static_cast<std::size_t>(std::ranges::min_element(sides, {}, height) - sides.begin());
+  const auto side = [&](std::size_t ahead) { return (foot + ahead) % 4; };
+  const auto corner = [&](std::size_t end, std::size_t ahead) { return reaches[end].points[2 * side(ahead)]; };
+  const XYZ rise = zAxis * (corner(0, 3).z - corner(0, 0).z);
+  for (const std::size_t end : {0, 1})
+    for (const std::size_t low : {0, 1})
+      if (std::abs(corner(end, low).z - corner(0, 0).z) > kernelTolerance ||
+          vecDist(corner(end, low) + rise, corner(end, 3 - low)) > kernelTolerance)
+        return {};
+  CurveLoop track;
+  track.append(makeOwner<GLine>(corner(0, 1), corner(1, 1)));
+  track.append(levelCurveOn(*ends[1], corner(1, 1), corner(1, 0)));
+  track.append(makeOwner<GLine>(corner(1, 0), corner(0, 0)));
+  track.append(levelCurveOn(*ends[0], corner(0, 0), corner(0, 1)));
+  track.setIsOpen(false);
+  if (!boundsAnArea(track) || !track.isCCW(zAxis)) return {};
+  const std::optional<BuiltSolid> prism = buildPrism(track, rise, {});
+  if (!prism) return {};
+
+  // The prism has its bottom and top first, then what stands on the track. New ids go by the order here.
+  const SolidKeys keys = keysOf(piece);
+  const auto keyOf = [&](std::size_t ahead) { return keys.ofSide(sides[side(ahead)]->getId()); };
+  const std::pair<int, FaceHist> parts[] = {{4, keyOf(3)}, {0, keyOf(0)},   {3, keys.end},
+                                            {1, keyOf(2)}, {5, keys.start}, {2, keyOf(1)}};
+  NamedFaces faces;
+  for (const auto& [face, key] : parts) faces.emplace_back(prism->shape->face(face), key);
+  return closeShell(faces);
+}
+
 // The way that serves every piece and surface: longer than needed, and cut by the kernel.
 std::optional<BuiltSolid> buildAndTrim(const Piece& piece, const EndSurfaces& ends) {
   std::array<Reach, 2> reaches;
@@ -233,6 +281,7 @@ std::optional<BuiltSolid> buildAndTrim(const Piece& piece, const EndSurfaces& en
         reach->beyond = std::max(reach->beyond, 0.01 + vecDist(point, piece.curve->getEnd(static_cast<int>(end))));
     reaches[end] = std::move(*reach);
   }
+  if (std::optional<BuiltSolid> standing = buildStanding(piece, ends, reaches)) return standing;
   std::optional<BuiltSolid> solid = buildLengthened(piece, {-reaches[0].beyond, piece.span() + reaches[1].beyond});
   for (std::size_t end : {0, 1}) {
     if (!solid || !ends[end]) continue;

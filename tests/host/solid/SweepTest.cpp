@@ -136,6 +136,25 @@ TEST_F(SweepTest, EndsOnItsCapSurfaces) {
   }
 }
 
+// As a riser does between the round sides of its run; one of the two senses is cut by the kernel.
+TEST_F(SweepTest, EndsOnTwoCylinders) {
+  const CylSurf inner({-2, 0, 0}, 2), outer({-2, 0, 0}, 5);
+  CurveLoop path;
+  append(path, makeOwner<GLine>(XYZ(), XYZ(3, 0, 0)));
+  Owner<CurveLoop> profile = hanging();
+  for (int sense = 0; sense < 2; ++sense, profile->flip()) {
+    Owner<Geometry> body = sweep(path, profile->copy(), &inner, &outer);
+    expectBody(*body, 6, 0.60010006, 1e-7);
+    const auto boxOf = [&](const FaceHist& key) { return body->findFace(idOf(key))->computeBBox(); };
+    EXPECT_NEAR(boxOf({FaceHistType::startCap, 21}).getMax().x, 0, 1e-6);
+    EXPECT_NEAR(boxOf({FaceHistType::endCap, 21}).getMax().x, 3, 1e-6);
+    EXPECT_NEAR(boxOf({FaceHistType::side, 11, 21}).getMin().y, 0.1, 1e-6);
+    EXPECT_NEAR(boxOf({FaceHistType::side, 12, 21}).getMax().z, -1, 1e-6);
+    EXPECT_NEAR(boxOf({FaceHistType::side, 13, 21}).getMax().y, -0.1, 1e-6);
+    EXPECT_NEAR(boxOf({FaceHistType::side, 14, 21}).getMin().z, 0, 1e-6);
+  }
+}
+
 TEST_F(SweepTest, SewShellReplacesAnEndAndRepeatsLaterChanges) {
   CurveLoop path;
   append(path, makeOwner<GLine>(XYZ(), XYZ(4, 0, 3)));
