@@ -13,6 +13,22 @@ double areaWithin(const std::vector<PlanCurve>& loop) {
   return area;
 }
 
+// A body has most curves of its plan at its top and at its bottom, and shares others with its neighbours.
+std::vector<PlanCurve> withoutCopies(const std::vector<PlanCurve>& curves) {
+  std::vector<PlanCurve> kept;
+  for (const PlanCurve& curve : curves) {
+    const auto isSame = [&](const PlanCurve& other) {
+      const auto joins = [&](const XYZ& from, const XYZ& to) {
+        return vecDist(other.from, from) < almostZero && vecDist(other.to, to) < almostZero;
+      };
+      return (joins(curve.from, curve.to) || joins(curve.to, curve.from)) &&
+             vecDist(other.at(0.5), curve.at(0.5)) < almostZero;
+    };
+    if (std::ranges::none_of(kept, isSame)) kept.push_back(curve);
+  }
+  return kept;
+}
+
 }  // namespace
 
 std::size_t PlanCells::nodeAt(const XYZ& point) {
@@ -155,7 +171,8 @@ bool PlanCells::addCells() {
   return true;
 }
 
-std::optional<PlanCells> PlanCells::divide(const std::vector<PlanCurve>& curves) {
+std::optional<PlanCells> PlanCells::divide(const std::vector<PlanCurve>& all) {
+  const std::vector<PlanCurve> curves = withoutCopies(all);
   std::vector<Outline> boxes;
   for (const PlanCurve& curve : curves) boxes.push_back(curve.box());
   std::vector<std::vector<double>> parts(curves.size(), {1.});

@@ -68,6 +68,9 @@ XYZ PlanCurve::ahead(double part) const {
 }
 
 std::optional<double> PlanCurve::partAt(const XYZ& point) const {
+  // The curve lies within the circle over its chord, and most points that are asked for do not.
+  const XYZ middle = (from + to) / 2;
+  if (vecDist(point, middle) > vecDist(from, middle) + 2 * tolerance) return {};
   const XYZ arm = point - centre;
   const double part = isArc() ? (putInRange(std::atan2(arm.y, arm.x), start + span / 2, twoPi) - start) / span
                               : vecDot(point - from, to - from) / vecDistSqr(from, to);
