@@ -23,10 +23,35 @@ bool isUsedUpByMitres(const GCurve& curve, const GCurve* before, const GCurve* a
   return false;
 }
 
+using RailPath = Arr<const GCurve*>;
+
+RailPath collectPath(const OwnerArr<CurveLoop>& loops) {
+  RailPath path;
+  for (const Owner<CurveLoop>& loop : loops)
+    for (const Owner<GCurve>& curve : loop->getCurveArray()) path.append(curve.get());
+  return path;
+}
+
+// The shortest goes first, and each is judged beside what is left then: mayGo(before, curve, after), with null beyond
+// the ends of an open path. One always stays.
 template <class Test>
-void eraseRailPathCurves(OwnerArr<CurveLoop>& loops, Arr<bool>* companion, const Test& goes) {
+void thinOut(RailPath& path, RailPath candidates, const Test& mayGo) {
+  if (path.empty()) return;
+  const bool isClosed = isRing(*path.front(), *path.back());
+  std::ranges::stable_sort(candidates, {}, [](const GCurve* curve) { return curve->approxLength(); });
+  for (const GCurve* curve : candidates) {
+    const int count = path.count(), at = static_cast<int>(std::ranges::find(path, curve) - path.begin());
+    if (at == count || count == 1) continue;
+    const GCurve *before = at > 0 || isClosed ? path[(at + count - 1) % count] : nullptr,
+                 *after = at + 1 < count || isClosed ? path[(at + 1) % count] : nullptr;
+    if (mayGo(before, *curve, after)) path.removeAt(at);
+  }
+}
+
+void keepOnly(const RailPath& path, OwnerArr<CurveLoop>& loops, Arr<bool>* companion) {
   for (Owner<CurveLoop>& loop : loops)
-    std::erase_if(loop->getCurveArray(), [&](const Owner<GCurve>& curve) { return goes(*curve); });
+    std::erase_if(loop->getCurveArray(),
+                  [&](const Owner<GCurve>& curve) { return !std::ranges::count(path, curve.get()); });
   for (int i = loops.count(); i-- > 0;) {
     if (!loops[i]->isEmpty()) continue;
     loops.removeAt(i);
@@ -110,7 +135,7 @@ Arr<int> findCurvesConsumedByJoins(const Arr<const GCurve*>& curves, const Profi
 
 void removeCurvesConsumedByJoins(const ProfileBounds& bounds, OwnerArr<CurveLoop>& loops, Arr<bool>* companion,
                                  bool connect) {
-  Arr<const GCurve*> path, own;
+  RailPath path, consumed;
   OwnerArr<GCurve> connectors;
   for (const Owner<CurveLoop>& loop : loops) {
     if (connect && !path.empty() && loop->first() &&
@@ -118,48 +143,45 @@ void removeCurvesConsumedByJoins(const ProfileBounds& bounds, OwnerArr<CurveLoop
       connectors.append(makeOwner<GLine>(path.back()->getEnd(1), loop->first()->getEnd(0)));
       path.append(connectors.back().get());
     }
-    for (const Owner<GCurve>& curve : loop->getCurveArray()) {
-      path.append(curve.get());
-      own.append(curve.get());
-    }
+    for (const Owner<GCurve>& curve : loop->getCurveArray()) path.append(curve.get());
   }
-  const auto mayGo = [&](const GCurve* curve) {
-    const auto at = std::ranges::find(own, curve);
-    if (at == own.end() || own.count() == 1) return false;
-    if (at == own.begin() || at + 1 == own.end()) return true;
-    const RailJoint inItsPlace(**(at - 1), **(at + 1));
-    return inItsPlace.isClosedByMitres(bounds) || (connect && inItsPlace.isClosedByTransition(bounds));
-  };
-  Arr<int> consumed = findCurvesConsumedByJoins(path, bounds);
-  std::ranges::stable_sort(consumed, {}, [&](int index) { return path[index]->approxLength(); });
-  for (int index : consumed)
-    if (mayGo(path[index])) std::erase(own, path[index]);
-  eraseRailPathCurves(loops, companion, [&](const GCurve& curve) { return !std::ranges::count(own, &curve); });
+  for (const int index : findCurvesConsumedByJoins(path, bounds)) consumed.append(path[index]);
+  RailPath left = collectPath(loops);
+  thinOut(left, consumed, [&](const GCurve* before, const GCurve& curve, const GCurve* after) {
+    if (!before || !after) return true;
+    const RailJoint inItsPlace(*before, *after);
+    // A jump that only the curve itself climbs may be too small, or lie between too short curves, for a gooseneck.
+    const bool isNewJump =
+        inItsPlace.jumps() && !RailJoint(*before, curve).jumps() && !RailJoint(curve, *after).jumps();
+    return inItsPlace.isClosedByMitres(bounds) || (connect && !isNewJump && inItsPlace.isClosedByTransition(bounds));
+  });
+  keepOnly(left, loops, companion);
 }
 
 void removeShortCurvesFromLoops(double minLength, const ProfileBounds& profile, OwnerArr<CurveLoop>& loops,
                                 Arr<bool>* companion) {
-  Arr<const GCurve*> path, spared;
-  for (const Owner<CurveLoop>& loop : loops)
-    for (const Owner<GCurve>& curve : loop->getCurveArray()) path.append(curve.get());
-  const auto isShort = [&](const GCurve* curve) { return curve->approxLength() < minLength + almostZero; };
-  const bool isClosed = !path.empty() && isRing(*path.front(), *path.back());
-  const auto isNeeded = [&](int i) {
-    const int count = path.count();
-    const GCurve &curve = *path[i], &before = *path[(i + count - 1) % count], &after = *path[(i + 1) % count];
-    const bool isFirst = i == 0 && !isClosed, isLast = i + 1 == count && !isClosed;
-    const bool leavesNoGap = isFirst || isLast || RailJoint(before, after).isClosedByMitres(profile);
-    const double length = curve.approxLength();
-    const bool isUsedUp = leavesNoGap && length < RailJoint(before, curve).findMitreLength(profile) +
-                                                      RailJoint(curve, after).findMitreLength(profile);
-    return length > shortCurveTolerance && !isUsedUp && (isFirst || isCurveStartAtPreviousEnd(&curve, &before)) &&
-           (isLast || isCurveStartAtPreviousEnd(&after, &curve));
+  RailPath path = collectPath(loops), shortCurves;
+  std::ranges::copy_if(path, std::back_inserter(shortCurves),
+                       [&](const GCurve* curve) { return curve->approxLength() < minLength + almostZero; });
+  if (shortCurves.count() == path.count() && !loops.empty())
+    shortCurves.erase(shortCurves.begin(), shortCurves.begin() + loops.front()->numCurves());
+
+  const auto joins = [&](const GCurve* before, const GCurve* after) {
+    if (!before || !after) return false;
+    const RailJoint joint(*before, *after);
+    return joint.meets() || joint.isClosedByMitres(profile);
   };
-  for (int i = 0; i < path.count(); ++i)
-    if (!isShort(path[i]) || isNeeded(i)) spared.append(path[i]);
-  if (std::ranges::all_of(path, isShort) && !loops.empty())
-    for (const Owner<GCurve>& curve : loops.front()->getCurveArray()) spared.append(curve.get());
-  eraseRailPathCurves(loops, companion, [&](const GCurve& curve) { return !std::ranges::count(spared, &curve); });
+  thinOut(path, shortCurves, [&](const GCurve* before, const GCurve& curve, const GCurve* after) {
+    return curve.approxLength() <= shortCurveTolerance || (!joins(before, &curve) && !joins(&curve, after));
+  });
+  const auto findMitreLength = [&](const GCurve* before, const GCurve* after) {
+    return before && after ? RailJoint(*before, *after).findMitreLength(profile) : 0;
+  };
+  thinOut(path, shortCurves, [&](const GCurve* before, const GCurve& curve, const GCurve* after) {
+    return curve.approxLength() < findMitreLength(before, &curve) + findMitreLength(&curve, after) &&
+           (!before || !after || RailJoint(*before, *after).isClosedByMitres(profile));
+  });
+  keepOnly(path, loops, companion);
 }
 
 void splitPathLoopsAtDirectionChanges(const OwnerArr<CurveLoop>& loops, OwnerArr<CurveLoop>& pieces, Arr<bool>& flags) {

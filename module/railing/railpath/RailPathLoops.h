@@ -20,8 +20,8 @@ Arr<int> findCurvesConsumedByJoins(const Arr<const GCurve*>& curves, const Profi
 // the path, and transitions are still to come.
 void removeCurvesConsumedByJoins(const ProfileBounds& bounds, OwnerArr<CurveLoop>& loops, Arr<bool>* companion,
                                  bool connect);
-// Curves that join their neighbours stay, unless the mitres of those close the gap in their place. A path that has only
-// short curves keeps its first loop.
+// Curves that meet a neighbour, or join it by mitres, stay, unless the mitres of their neighbours close the gap in
+// their place. A path that has only short curves keeps its first loop.
 void removeShortCurvesFromLoops(double minLength, const ProfileBounds& profile, OwnerArr<CurveLoop>& loops,
                                 Arr<bool>* companion);
 

@@ -73,14 +73,29 @@ TEST(RailPathLoops, ToLeftAndRightAndFromEitherEndLoseTheSameCurves) {
       }
 }
 
-// Its mitres use it up, but without it they would leave a gap that is too short for a transition.
-TEST(RailPathLoops, KeepAShortCurveAtASharpCornerBehindAFlight) {
-  for (const bool connect : {false, true}) {
-    OwnerArr<CurveLoop> loops = loopsThrough({{{0, 0, 0}, {1.64, 0, 1.16}, {1.784, 0, 1.16}, {1.565, 0.411, 1.16}}});
-    removeCurvesConsumedByJoins({-0.075, 0.075, -0.15, 0}, loops, nullptr, connect);
-    removeShortCurvesFromLoops(0.15, {-0.075, 0.075, -0.15, 0}, loops, nullptr);
-    EXPECT_EQ(loops[0]->numCurves(), 3) << connect;
-  }
+// Mitres use these short curves up, or their neighbours, but without them there would be a gap.
+TEST(RailPathLoops, KeepTheShortCurvesThatNothingCouldReplace) {
+  const std::pair<std::vector<XYZ>, std::string> cases[] = {
+      // At a sharp corner behind a flight, too short for a transition.
+      {{{0, 0, 0}, {1.64, 0, 1.16}, {1.784, 0, 1.16}, {1.565, 0.411, 1.16}},
+       "(0,0,0)-(1.64,0,1.16)-(1.784,0,1.16)-(1.565,0.411,1.16)"},
+      // The path goes aside where the level piece behind the flight is used up.
+      {{{0, 0, 0}, {4, 0, 2}, {4.08, 0, 2}, {4.08, 0.09, 2}, {8, 0.09, 2}},
+       "(0,0,0)-(4,0,2) (4.08,0,2)-(4.08,0.09,2)-(8,0.09,2)"},
+      // Two in a row, each of which could go alone.
+      {{{0, 0, 0}, {4, 0, 0}, {4, 0.084, 0}, {4.012, 0.124, 0}, {5.2, 3.94, 2.4}},
+       "(0,0,0)-(4,0,0)-(4,0.084,0) (4.012,0.124,0)-(5.2,3.94,2.4)"},
+      // It climbs, and its neighbour has no room for a gooseneck.
+      {{{0, 0, 0}, {4, 0, 0}, {4, 0.05, 0.02}, {4, 0.35, 0.02}, {8, 0.35, 0.02}},
+       "(0,0,0)-(4,0,0)-(4,0.05,0.02)-(4,0.35,0.02)-(8,0.35,0.02)"},
+  };
+  for (const auto& [points, expected] : cases)
+    for (const bool connect : {false, true}) {
+      OwnerArr<CurveLoop> loops = loopsThrough({points});
+      removeCurvesConsumedByJoins({-0.075, 0.075, -0.15, 0}, loops, nullptr, connect);
+      removeShortCurvesFromLoops(0.15, {-0.075, 0.075, -0.15, 0}, loops, nullptr);
+      EXPECT_EQ(showAll(loops), expected) << connect;
+    }
 }
 
 TEST(RailPathLoops, KeepALevelBendOfAnyAngleBetweenTwoFlights) {
