@@ -30,6 +30,8 @@ double getHeightOfRail(const BaseRailing& railing, const ContinuousRailType& typ
   return handRail ? handRail->getHeight() : railing.getBaseRailingAttr()->getTopRailHeight();
 }
 
+bool hasTransitions(const ContinuousRailType& type) { return type.getTransitionType() != RailTransitionOption::None; }
+
 Owner<StairsSweepPath> makeRailSweepPathV8X(const BaseRailing& railing, const ContinuousRailType& type, bool side) {
   const BaseRailingSym* symbol = railing.getBaseRailingSym();
   if (!symbol || symbol->getBaseRailing() != &railing || !railing.getBaseRailingAttr())
@@ -88,7 +90,7 @@ Err generateRailPathV8X(const BaseRailing& railing, const ContinuousRailType& ty
     path.loops.append(makeOwner<CurveLoop>(std::move(loop.curves)));
   }
   const ProfileBounds profile = sweepPath->getSweepInfo().getProfileBnds();
-  StairsRailingGeometryUtils::removeCurvesConsumedByJoins(profile, path.loops, &flags, true);
+  StairsRailingGeometryUtils::removeCurvesConsumedByJoins(profile, path.loops, &flags, hasTransitions(type));
   StairsRailingGeometryUtils::removeShortCurvesFromLoops(std::min(profile.width(), profile.height()), profile,
                                                          path.loops, &flags);
   return ErrCode::ok;
@@ -132,7 +134,7 @@ Err BaseRailing::generateSystemRailPath(const ContinuousRailType* railType, bool
   if (evaluateRailPathPerSystemPath(railType, &path, side)) return ErrCode::noLoops;
   path->collectProjectedCurveLoops(pathLoops, true);
   const ProfileBounds bounds = ProfileBounds::of(railType->getProfileLoop().get());
-  StairsRailingGeometryUtils::removeCurvesConsumedByJoins(bounds, *pathLoops, nullptr, true);
+  StairsRailingGeometryUtils::removeCurvesConsumedByJoins(bounds, *pathLoops, nullptr, hasTransitions(*railType));
   StairsRailingGeometryUtils::removeShortCurvesFromLoops(std::min(bounds.width(), bounds.height()), bounds, *pathLoops,
                                                          nullptr);
   return ErrCode::ok;

@@ -31,6 +31,15 @@ TEST_F(RailTest, TheTopRailFollowsItsRailing) {
   EXPECT_EQ(path(), "(0,0,3)-(10,0,3)-(10,6,3)");
 }
 
+// Its mitres use the short piece up, and a rail without transitions has nothing else to lead round the bend.
+TEST_F(RailTest, ASharpBendIsUnbrokenWithAndWithoutTransitions) {
+  edit([&] { setPath({{0, 0, 0}, {10, 0, 0}, {9.86, 0.14, 0}, {0, 0.14, 0}}); });
+  for (const auto transition : {RailTransitionOption::Gooseneck, RailTransitionOption::None}) {
+    edit([&] { rail().getTypeFW()->setTransitionType(transition); });
+    EXPECT_EQ(path(), "(0,0,3)-(10,0,3)-(9.86,0.14,3)-(0,0.14,3)") << transition;
+  }
+}
+
 TEST_F(RailTest, HandRailsComeAndGoWithTheType) {
   const std::size_t numElements = document.elements().size();
   ElementId typeId;
