@@ -198,6 +198,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {2016000131, "U winder", "drawn"},         // the treads at a corner taper to a point
       {2016000225, "U winder", "drawn"},         // a riser ends 1.6 mm before the corner of a winder
       {2073000025, "U winder", "drawn"},         // a riser ends a hair before the corner of a railing
+      {2016000118, "U winder", "drawn"},         // a riser passes the corner of a railing as near as it may to meet it
       {2005000125, "mixed flights", "drawn"},    // the ends of an upright piece of a rail lie a hair apart in plan
       {2044000078, "mixed flights", "place"},    // a nosing lies as far off a straight rail as it may
       {2120000118, "angled winder", "drawn"},    // a riser of a winder meets its corner but for a hair

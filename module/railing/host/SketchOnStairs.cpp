@@ -23,15 +23,13 @@ namespace {
 
 bool isLevel(const HeightKnot& a, const HeightKnot& b) { return std::abs(a.height - b.height) < almostZero; }
 
-// A run may end with a tread, before which the path bends at the last nosing; but not at one that lies at its end as
-// exactly as that can be drawn.
-HeightLine straightenBetweenLevelEnds(const HeightLine& line, double tolerance, double hair) {
+// A run may end with a tread, before which the path bends at the last nosing.
+HeightLine straightenBetweenLevelEnds(const HeightLine& line, double tolerance) {
   const auto bend = std::ranges::adjacent_find(line, std::not_fn(isLevel));
   if (bend == line.end()) return {line.front(), line.back()};
   const auto lastBend = std::ranges::adjacent_find(line | std::views::reverse, std::not_fn(isLevel)).base();
-  HeightLine straight{line.front()};
-  for (const HeightKnot& knot : simplifyHeightLine({bend, lastBend}, tolerance))
-    if (knot.param - line.front().param > hair && line.back().param - knot.param > hair) straight.push_back(knot);
+  HeightLine straight = simplifyHeightLine({bend, lastBend}, tolerance);
+  straight.insert(straight.begin(), line.front());
   straight.push_back(line.back());
   return straight;
 }
@@ -57,12 +55,11 @@ const SketchOnStairs::Component* SketchOnStairs::getComponent(ElementId id) {
 
 // -- One curve on one component
 
-double SketchOnStairs::getNosingHeight(const Component& component, int tread, int riser, const XYZ& point) const {
+double SketchOnStairs::getNosingHeight(const Component& component, int tread, const XYZ& point) const {
   const StairsRunAndLanding& element = *component.element;
   if (element.isLanding()) return element.getMinHeight();
   const auto heightOf = [&](int i) { return std::min(element.getHeightAtRiserNew(i), element.getTopElevation()); };
-  return riser >= 0 ? heightOf(riser)
-                    : std::lerp(heightOf(tread), heightOf(tread + 1), component.treads.findProgress(tread, point));
+  return std::lerp(heightOf(tread), heightOf(tread + 1), component.treads.findProgress(tread, point));
 }
 
 HeightLine SketchOnStairs::findHeights(const Component& component, const GCurve& curve,
@@ -71,10 +68,9 @@ HeightLine SketchOnStairs::findHeights(const Component& component, const GCurve&
   for (const TreadWalk::Stay& stay : stays)
     for (const int end : {0, 1}) {
       const double param = end ? stay.params.end : stay.params.start;
-      line.push_back({param, getNosingHeight(component, stay.tread, stay.risers[end], curve.evaluate(param))});
+      line.push_back({param, getNosingHeight(component, stay.tread, curve.evaluate(param))});
     }
-  const double hair = drawingTolerance / vecLength(curve.firstDerivative(curve.getEndParam(0)));
-  line = straightenBetweenLevelEnds(line, nosingSlack * m_riserHeight, hair);
+  line = straightenBetweenLevelEnds(line, nosingSlack * m_riserHeight);
   return simplifyHeightLine(cutHeightLine(line, range), almostZero);
 }
 
