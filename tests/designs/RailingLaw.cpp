@@ -27,6 +27,7 @@ namespace {
 constexpr double tolerance = 1e-3;    // of heights
 constexpr double steepestGap = 0.01;  // between a foot and its ground, in radians
 constexpr double widestProfile = 0.17;
+constexpr double leastBetweenFlights = 6;  // that lie above each other
 
 class RailingInspection {
  public:
@@ -255,12 +256,11 @@ class RailingInspection {
   }
 
   // The top of the rail that is so high next to it. None where a ray passes between two pieces of that rail, and meets
-  // at most the one of another flight.
+  // at most the one of another flight. Where treads run to one point it goes upright past all of them.
   static std::optional<double> findNearby(const std::vector<double>& tops, double height) {
-    constexpr double highestStep = 4.5;  // as many risers may meet at a post; the next flight lies farther up
     const auto distance = [&](double top) { return std::abs(top - height); };
     const auto nearest = std::ranges::min_element(tops, {}, distance);
-    return nearest != tops.end() && distance(*nearest) <= highestStep ? std::optional(*nearest) : std::nullopt;
+    return nearest != tops.end() && distance(*nearest) < leastBetweenFlights ? std::optional(*nearest) : std::nullopt;
   }
 
   // The heights along the curve of the one rail that is so high in the middle. None when it ends on the way, as another
@@ -309,7 +309,7 @@ class RailingInspection {
 
   void inspectHeights(const Line& line, const Samples& samples, const std::vector<double>& tops) {
     const Rails& rails = line.rails;
-    const double headroom = isOnStairs(*rails.railing) ? 6 : 3;  // other railings may pass under a stairs
+    const double headroom = isOnStairs(*rails.railing) ? leastBetweenFlights : 3;  // others may pass under it
     const auto topAt = [&](const Sample& here) {
       const double place = std::clamp(here.position / line.length * std::ssize(samples) - 0.5, 0., samples.size() - 1.);
       const auto before = static_cast<std::size_t>(place), after = std::min(before + 1, samples.size() - 1);

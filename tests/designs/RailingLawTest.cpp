@@ -35,6 +35,7 @@ TEST(RailingLaw, HoldsWhereRailsAreSteepOrCutCorners) {
                                               {323000712u, "three flights", 0.},
                                               {800001390u, "turn", 0.},
                                               {2064001919u, "angled winder", 0.},
+                                              {1710014146u, "angled winder", 0.},
                                               {713u, "winders at post", 0.},
                                               {715u, "winders at post", 0.},
                                               {1000000571u, "winders at post", 0.},
