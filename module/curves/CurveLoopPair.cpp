@@ -55,6 +55,20 @@ Owner<CurveLoopPair> offsetCurveLoopPair(const CurveLoopPair& pair, double dista
   return makeOwner<CurveLoopPair>(std::move(plan), std::move(lifted));
 }
 
+// One that lies further above or below a boundary belongs to another turn of it. Infinite for nosings that do not turn.
+static double findRiseOfHalfTurn(const std::vector<const CurveLoop*>& nosings) {
+  double turn = 0;
+  for (std::size_t i = 1; i < nosings.size(); ++i) {
+    const auto headingOf = [](const CurveLoop& nosing) {
+      const auto [start, end] = getCurveLoopEndXYZs(nosing);
+      return std::atan2(end.y - start.y, end.x - start.x);
+    };
+    turn += std::remainder(headingOf(*nosings[i]) - headingOf(*nosings[i - 1]), pi);
+  }
+  if (std::abs(turn) < almostZero) return HUGE_VAL;
+  return pi / std::abs(turn) * std::abs(getCurveLoopHeight(*nosings.back()) - getCurveLoopHeight(*nosings.front()));
+}
+
 void flattenBoundaryBetweenNosings(CurveLoopPair& boundary, const std::vector<const CurveLoop*>& nosings,
                                    bool keepStartElevation) {
   if (!boundary.isValid() || boundary.first->isEmpty()) return;
@@ -62,13 +76,8 @@ void flattenBoundaryBetweenNosings(CurveLoopPair& boundary, const std::vector<co
     CurveLoopPosition onNosing, onPlanLoop, on3DLoop;
   };
   if (std::ranges::count(nosings, nullptr)) return warn("invalid nosing");
-  // One that lies further above or below belongs to another turn. The treads that taper to one point do not.
-  constexpr double farthest = 5;  // risers, half a turn of a steep spiral
-  const double rise = nosings.size() < 2
-                          ? 1e30
-                          : std::abs(getCurveLoopHeight(*nosings.back()) - getCurveLoopHeight(*nosings.front())) /
-                                static_cast<double>(nosings.size() - 1);
-  const auto isOnSameTurn = [&](double z, double other) { return std::abs(z - other) <= farthest * rise; };
+  const double halfTurn = findRiseOfHalfTurn(nosings);
+  const auto isOnSameTurn = [&](double z, double other) { return std::abs(z - other) <= halfTurn; };
   std::vector<Cut> cuts;
   for (const CurveLoop* nosing : nosings) {
     const auto crossing = intersectLoopWithLoopPair(*nosing, boundary, true, true);

@@ -125,11 +125,11 @@ TEST(CurveLoopPair, BoundaryBetweenTwoNosingsLiesOnTheTreadOfTheNearerOne) {
 TEST(CurveLoopPair, BoundaryHasStepsBehindAPointToWhichTreadsTaper) {
   RisingBoundary b;
   std::vector<CurveLoop> fan;
-  for (int i = 0; i < 5; ++i) fan.push_back(polyline({{0, 3, 1. + i}, {1, 3. + i, 1. + i}}));
+  for (int i = 0; i < 9; ++i) fan.push_back(polyline({{0, 3, 1. + i}, {1, 3. + i, 1. + i}}));
   std::vector<const CurveLoop*> nosings;
   for (const CurveLoop& nosing : fan) nosings.push_back(&nosing);
   flattenBoundaryBetweenNosings(b.pair, nosings, true);
-  EXPECT_EQ(getCurveLoopEndXYZ(*b.pair.second, 1).z, 5);
+  EXPECT_EQ(getCurveLoopEndXYZ(*b.pair.second, 1).z, 9);
 }
 
 TEST(CurveLoopPair, NosingsAgainstTheBoundaryStartAnew) {
