@@ -258,7 +258,7 @@ void drawWideLanding(Design& design, Dice& dice) {
 void drawHalfRoundLanding(Design& design, Dice& dice) {
   Walk walk(design, dice);
   const int first = design.numRisers / 2, side = anySide(dice);
-  const double well = dice.metres(0, 0.6), width = walk.width(), radius = width + well / 2;
+  const double well = dice.metres(0.05, 0.6), width = walk.width(), radius = width + well / 2;
   walk.flight(first);
   const XYZ from = walk.at(0, -side * width / 2), to = walk.at(0, side * (width * 1.5 + well));
   const XYZ through = walk.at(radius, side * (width + well) / 2);
