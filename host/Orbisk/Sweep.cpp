@@ -221,10 +221,11 @@ std::optional<BuiltSolid> buildLengthened(const Piece& piece, const Interval& ra
   return buildRevolution(*profile, piece.curve->formulaOrigin(), piece.axis(), range.length(), keysOf(piece));
 }
 
-// Between two points of one height on an upright surface; on a cylinder the short way round.
+// Between two points of one height on an upright plane or, the short way round, a cylinder; null on other surfaces.
 Owner<GCurve> levelCurveOn(const Surface& surface, const XYZ& from, const XYZ& to) {
+  if (as<Plane>(&surface)) return makeOwner<GLine>(from, to);
   const auto* cylinder = as<CylSurf>(&surface);
-  if (!cylinder) return makeOwner<GLine>(from, to);
+  if (!cylinder) return nullptr;
   const XYZ centre = atHeight(cylinder->getBasePnt(), from.z), arm = asUnitOrZero(from - centre);
   const double angle = std::atan2(vecCross2d(arm, to - centre), vecDot(arm, to - centre));
   return makeOwner<GArc>(centre, cylinder->getRadius(), arm, vecCross(zAxis, arm) * std::copysign(1, angle), 0,
@@ -248,11 +249,14 @@ std::optional<BuiltSolid> buildStanding(const Piece& piece, const EndSurfaces& e
       if (std::abs(corner(end, low).z - corner(0, 0).z) > kernelTolerance ||
           vecDist(corner(end, low) + rise, corner(end, 3 - low)) > kernelTolerance)
         return {};
+  Owner<GCurve> start = levelCurveOn(*ends[0], corner(0, 0), corner(0, 1)),
+                end = levelCurveOn(*ends[1], corner(1, 1), corner(1, 0));
+  if (!start || !end) return {};
   CurveLoop track;
   track.append(makeOwner<GLine>(corner(0, 1), corner(1, 1)));
-  track.append(levelCurveOn(*ends[1], corner(1, 1), corner(1, 0)));
+  track.append(std::move(end));
   track.append(makeOwner<GLine>(corner(1, 0), corner(0, 0)));
-  track.append(levelCurveOn(*ends[0], corner(0, 0), corner(0, 1)));
+  track.append(std::move(start));
   track.setIsOpen(false);
   if (!boundsAnArea(track) || !track.isCCW(zAxis)) return {};
   const std::optional<BuiltSolid> prism = buildPrism(track, rise, {});
