@@ -114,7 +114,7 @@ std::optional<RailHeights::Fault> RailHeights::findFaultInFlight(const Nosings& 
   for (std::size_t i = first + 1; i < end; ++i) note(i);
   const auto goesOn = [&](std::size_t i) {
     return std::abs(std::abs(nosings[i].height - nosings[i - 1].height) - riser) < lowestRiser / 2 &&
-           (m_manner.hasOneSlope || nosings[i].position - nosings[i - 1].position < widestTread * widest);
+           (!mayPause() || nosings[i].position - nosings[i - 1].position < widestTread * widest);
   };
   for (std::size_t i = first; i > 0 && nosings[i - 1].isAtEnd && goesOn(i); --i) note(i);
   for (std::size_t i = end; i < nosings.size() && nosings[i].isAtEnd && goesOn(i); ++i) note(i);
@@ -122,7 +122,9 @@ std::optional<RailHeights::Fault> RailHeights::findFaultInFlight(const Nosings& 
   const auto reach = [&](std::size_t i) { return atHeight(flight[i].base - flight[0].base, 0); };
   const bool isStraight = std::abs(vecCross2d(reach(1), reach(flight.size() - 1))) < exact;
   constexpr double narrowTread = 0.6;  // on a straight side only a winder has such
-  const bool isEven = flight.size() > 2 && widest - narrowest < exact && (narrowest > narrowTread || !isStraight);
+  // On the middle side of a winder the only two treads are alike, however uneven those before and after them are.
+  const std::size_t fewest = m_manner.mayRest ? 3 : 4;
+  const bool isEven = flight.size() >= fewest && widest - narrowest < exact && (narrowest > narrowTread || !isStraight);
   const double riseBeforeFace = isEven ? m_manner.depthOfFaces * riser / narrowest : 0;
   for (std::size_t i = 0; i < flight.size(); ++i) {
     const Nosing& nosing = flight[i];
@@ -161,8 +163,7 @@ std::optional<RailHeights::Fault> RailHeights::findFault(const std::function<boo
   const std::size_t behind = begin + std::ranges::count(nosings, false, &Nosing::isAtEnd);
   for (std::size_t first = begin, end = begin; first < behind; first = end) {
     const auto treadBefore = [&](std::size_t i) { return nosings[i].position - nosings[i - 1].position; };
-    for (end = first + 1;
-         end < behind && (m_manner.hasOneSlope || treadBefore(end) < widestTread * treadBefore(first + 1));)
+    for (end = first + 1; end < behind && (!mayPause() || treadBefore(end) < widestTread * treadBefore(first + 1));)
       ++end;
     if (auto fault = findFaultInFlight(nosings, first, end)) return fault;
   }

@@ -39,6 +39,7 @@ class RailHeights {
   };
   using Nosings = std::vector<Nosing>;
 
+  bool mayPause() const { return !m_manner.hasOneSlope && m_manner.mayRest; }  // between two flights of the curve
   std::optional<double> findTread(const XYZ& base) const;
   Nosings findNosings() const;
   static double findRiserHeight(const Nosings& nosings);  // of at least two
