@@ -135,7 +135,8 @@ class Corners {
   // From now on points too near to each other for an edge fall together in their middle, and lie beside their edges and
   // faces. Answers the new numbers of the old ones.
   Loop joinNearOnes() {
-    m_nearness = m_kernelTolerance = 2 * shortestEdge;
+    m_nearness = shortestEdge;  // a wider one would put corners that stay apart on each other's edges
+    m_kernelTolerance = 2 * shortestEdge;
     UnionFind joined(m_points.size());
     for (auto from = m_sorted.begin(); from != m_sorted.end(); ++from)
       for (auto to = std::next(from); to != m_sorted.end() && to->first < from->first + shortestEdge; ++to)
