@@ -209,8 +209,10 @@ bool isComplete(const SolidShape& result, const TopTools_ListOfShape& objects, c
   if (other.HasErrors() || !isValidShape(result)) return false;
   double before = 0;
   for (const SolidShapePtr& shape : whole) before += volumeOf(*shape).value_or(0);
-  const double volume = volumeOf(result).value_or(0), after = volume + volumeOf(SolidShape(other.Shape())).value_or(0);
-  return std::abs(after - before) <= leastShare * volume + almostZero * before;  // it may be empty
+  const double volume = volumeOf(result).value_or(0), rest = volumeOf(SolidShape(other.Shape())).value_or(0);
+  const double hair = leastShare * volume + almostZero * before;  // it may be empty
+  // Of a part that reaches out of the whole, the other one is inside out.
+  return std::min(volume, rest) >= -hair && std::abs(volume + rest - before) <= hair;
 }
 
 }  // namespace
