@@ -92,13 +92,12 @@ class DepthOfFlight {
   }
 
   // At right angles to the slope, which is that of the whole flight where treads taper. The bottom of a winder is
-  // smoother than its treads: it lies as deep as somewhere under a tread, give or take a little.
+  // smoother than its treads: it lies as deep as somewhere under a tread.
   Depths findSmooth(const MiddleOfTread& tread, double along) const {
-    constexpr double aside = 0.4;
     const double slope = m_riser / (m_isWound ? m_going : tread.going);
     const double atBack = m_run.getTreadThickness() + m_run.computeTreadRearOffset() * slope +
                           m_type.getStructuralDepth() * std::hypot(1, slope);
-    if (m_run.isWinderRun()) return {atBack - aside * m_riser, atBack + (1 + aside) * m_riser};
+    if (m_run.isWinderRun()) return {atBack, atBack + m_riser};
     return {atBack + (1 - along) * m_riser, atBack + (1 - along) * m_riser};
   }
 

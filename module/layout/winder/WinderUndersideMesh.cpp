@@ -39,37 +39,40 @@ std::optional<XYZ> computeGroupEndTangent(const WinderLineInfoGroup& group, int 
                   std::tan(std::clamp(std::lerp(std::atan(slopes[0]), std::atan(slopes[1]), share), 0., steepest)));
 }
 
-// The surface of one group.
+// The surface of one group. From line to line it is ruled by equal shares of both edges, so that the lines lie on it,
+// however much longer one edge is.
 struct RuledPiece {
-  Owner<GCurve> edges[2];
+  struct Ruling {
+    double height;
+    std::array<double, 2> params{};  // of the edges
+  };
+  std::array<GHermiteSpline, 2> edges;
+  std::vector<Ruling> lines;
 
-  // Over a point between its first and its last line.
+  // Over a point that lies as high as an even way from line to line leads there.
   double heightAt(const XYZ& point) const {
-    const auto rulingAt = [&](double t) { return std::pair(edges[0]->evaluate(t, true), edges[1]->evaluate(t, true)); };
-    const auto ahead = [&](double t) {
-      const auto [left, right] = rulingAt(t);
+    const auto to = std::ranges::lower_bound(lines, point.z, {}, &Ruling::height);
+    if (to->height == point.z) return point.z;
+    const auto rulingAt = [&](double share) {
+      const auto endOn = [&](std::size_t side) {
+        return edges[side].evaluate(std::lerp(to[-1].params[side], to->params[side], share));
+      };
+      return std::pair(endOn(0), endOn(1));
+    };
+    const auto ahead = [&](double share) {
+      const auto [left, right] = rulingAt(share);
       return vecCross2d(right - left, point - left);
     };
-    // A group may turn so far that its rulings pass the point a second time, on their extension.
-    constexpr int numSteps = 16;
-    double height = edges[0]->getEnd(ahead(0) > 0).z, miss = std::numeric_limits<double>::max();
-    for (int i = 0; i < numSteps; ++i) {
-      const double from = static_cast<double>(i) / numSteps, to = (i + 1.) / numSteps;
-      if (ahead(from) < 0 || ahead(to) > 0) continue;
-      const auto [left, right] = rulingAt(findRoot(ahead, from, to));
-      const XYZ across = atHeight(right - left, 0);
-      const double share = vecDot(point - left, across) / vecLengthSqr(across);
-      if (std::abs(share - 0.5) >= miss) continue;
-      miss = std::abs(share - 0.5);
-      height = std::lerp(left.z, right.z, share);
-    }
-    return height;
+    const auto [left, right] = rulingAt(findRoot(ahead, 0, 1));
+    const XYZ across = atHeight(right - left, 0);
+    return std::lerp(left.z, right.z, vecDot(point - left, across) / vecLengthSqr(across));
   }
 };
 
 std::optional<RuledPiece> makeRuledPiece(const Arr<WinderLineInfoGroup>& groups, int number, bool isStraight) {
   const WinderLineInfoGroup& group = groups[number];
   RuledPiece piece;
+  for (const WinderLineInfo& line : group.lines) piece.lines.push_back({.height = line.height});
   for (int side : {0, 1}) {
     std::vector<XYZ> points = group.points[side];
     for (int i = 0; i < group.lines.count(); ++i) points[i].z = group.lines[i].height;
@@ -80,10 +83,9 @@ std::optional<RuledPiece> makeRuledPiece(const Arr<WinderLineInfoGroup>& groups,
           group, side, end, blendGroupEndSlopes(group, end, groups.isValidIndex(other) ? &groups[other] : nullptr));
       if (!tangents[end]) return std::nullopt;
     }
-    if (isStraight)
-      piece.edges[side] = makeOwner<GLine>(points[0], points[1]);
-    else
-      piece.edges[side] = makeOwner<GHermiteSpline>(points, tangents[0], tangents[1]);
+    piece.edges[side] = isStraight ? GHermiteSpline(points) : GHermiteSpline(points, tangents[0], tangents[1]);
+    for (std::size_t i = 1; i < points.size(); ++i)
+      piece.lines[i].params[side] = piece.lines[i - 1].params[side] + vecDist(points[i - 1], points[i]);
   }
   return piece;
 }
@@ -253,9 +255,7 @@ Err sampleWinderUnderside(const StairsRunLayoutInfo& layout, const WinderUndersi
       const int numStrips = isEven ? 1 : 2;
       for (int strip = 1; strip <= numStrips; ++strip) {
         rows.append(maker.makeRowBetween(from, to, static_cast<double>(strip) / numStrips, number));
-        // On the line that ends a group both surfaces are level.
-        if (rows.back().points[0].z < top)
-          for (XYZ& point : rows.back().points) point.z = std::min(piece->heightAt(point), point.z + shape.leeway());
+        for (XYZ& point : rows.back().points) point.z = std::min(piece->heightAt(point), point.z + shape.leeway());
         maker.lowerUnderSteps(rows.back(), next - 1);
       }
     }

@@ -78,8 +78,7 @@ TEST_F(WinderSolidsTest, TheUndersideLiesEquallyDeepUnderEachRiserAndGoesOnToIts
         return run.getHeightAtRiserNew(static_cast<int>(i)) - undersideAt(*slab, (risers[i][0] + risers[i][1]) / 2);
       };
       EXPECT_GT(depthAt(0), 0.5 + run.getStairsRunType()->getStructuralDepth());
-      for (std::size_t i = 1; i < risers.size(); ++i)
-        EXPECT_NEAR(depthAt(i), depthAt(0), risersOnly ? 1e-6 : 0.15) << i;
+      for (std::size_t i = 1; i < risers.size(); ++i) EXPECT_NEAR(depthAt(i), depthAt(0), 1e-6) << i;
     }
   }
 }
