@@ -193,6 +193,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {2090002401, "round ramp", "drawn"},       // the last pattern of balusters just fits
       {2005000070, "mixed flights", "drawn"},    // a baluster stands a sixteenth of an inch behind a bend of its rail
       {2071056111, "older walk", "railings"},    // a post lies beyond the askew riser at which its railing begins
+      {1721000433, "U winder", "railings"},      // four risers meet next to the corner of a railing
       {2030001227, "bent run", "drawn"},         // a riser leaves the end of a carriage at its very corner
       {2002020080, "fan", "drawn"},              // a corner of a landing lies as deep as steps reach under it
       {2016000131, "U winder", "drawn"},         // the treads at a corner taper to a point

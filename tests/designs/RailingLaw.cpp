@@ -37,7 +37,10 @@ class RailingInspection {
       if (as<StairsElement>(element.get()) || as<Stairs_Legacy>(element.get()) || as<HostObj>(element.get()) ||
           as<MultistoryStairs>(element.get()))
         std::ranges::move(collectShownBodies(m_view, *element), std::back_inserter(m_ground));
-    for (const ShownBody& body : m_ground) m_treads.add(body);
+    for (const ShownBody& body : m_ground) {
+      m_treads.add(body);
+      m_groundBox.grow(body.box);
+    }
   }
 
   std::string run() {
@@ -167,9 +170,20 @@ class RailingInspection {
     return radius > 0 ? (1 + farthest) * radius + straightPiece + margin : farthest * aside + 2.5 * thickness;
   }
 
+  bool reachesBeyondGround(const Rails& rails) const {
+    constexpr double highestRiser = 0.7;  // the last one leads to a floor that may not be there
+    const auto [lowest, highest] = std::ranges::minmax(rails.heights);
+    return std::ranges::any_of(rails.bodies, [&](const ShownBody& body) {
+      return body.box.getMin().z < m_groundBox.getMin().z + lowest - highestRiser ||
+             body.box.getMax().z > m_groundBox.getMax().z + highest + highestRiser;
+    });
+  }
+
   void inspectRails(const BaseRailing& railing, const Rails& rails) {
     constexpr double step = 0.2;
     if (rails.bodies.empty()) return report(*rails.element, {}, "a rail is not shown");
+    if (isOnStairs(railing) && reachesBeyondGround(rails))
+      report(*rails.element, rails.bodies[0].box.getMax(), "a rail reaches far above or below its stairs");
     const OwnerArr<GCurve> path = railing.getPath();
     // A hand rail lies on one side of the others, that on which there is more of it.
     const double side = railing.isFlipped() ? 1 : -1, placed = side * railing.getPlacementOffset();
@@ -423,6 +437,7 @@ class RailingInspection {
   const DBView3d m_view;
   const bool m_withHeightsOfRails;
   std::vector<ShownBody> m_ground;
+  Outline m_groundBox;
   Treads m_treads;
   std::set<std::tuple<ElementId, ElementId, std::string>> m_feet;
   std::vector<Rails> m_rails;

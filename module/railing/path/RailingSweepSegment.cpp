@@ -195,6 +195,19 @@ Err RailingSweepSegment::setEndParam(int end, double param) {
   return ErrCode::ok;
 }
 
+namespace {
+// Along its slope. But next to the point in which winders meet, a short piece is nearly upright, and would lead far
+// above or below the stairs: a line that grows by more than its own length keeps its heights.
+void moveEndTo(GCurve& curve, int end, double param) {
+  const Interval range = curve.getEndParams();
+  const double more = end ? param - range.end : range.start - param;
+  if (auto* line = as<GLine>(&curve); line && !line->isDegenerate() && more > range.length())
+    line->setEnd(end, atHeight(line->evaluate(param), line->getEnd(end).z));
+  else
+    curve.setEndParam(end, param);
+}
+}  // namespace
+
 // Pieces that lie wholly beyond the end of the flat curve go; the last one never does.
 bool RailingSweepSegment::reboundProjectedCurves(int end) {
   const XYZ flatEnd = m_oFlatCurve->getEnd(end);
@@ -208,7 +221,7 @@ bool RailingSweepSegment::reboundProjectedCurves(int end) {
           "checked.");
     if (m_segmentProjectionData.size() == 1 ||
         StairsStringerRailUtil::isValidNewEndParam(curve.getEndParams(), *param, end, almostZero)) {
-      curve.setEndParam(end, *param);
+      moveEndTo(curve, end, *param);
       return true;
     }
   }

@@ -112,6 +112,15 @@ TEST(RailingSweepSegment, EndsMoveAlongTheSlopesOfThePieces) {
   auto segment = segmentThrough({{0, 0, 0}, {2, 0, 0}, {6, 0, 2}});
   segment->boundSegment(3, 8);
   expectPieces(*segment, {{3, 0, 0.5}, {8, 0, 3}});
+  segment->boundSegment(8, 12);
+  expectPieces(*segment, {{8, 0, 3}, {12, 0, 5}});
+}
+
+// Several risers meet next to the corner.
+TEST(RailingSweepSegment, AShortSteepPieceKeepsItsHeightsWhereItGrowsManyTimesOver) {
+  auto segment = segmentThrough({{0, 0, 0}, {0.01, 0, 1}, {4, 0, 3}, {4.01, 0, 4}});
+  segment->boundSegment(-0.1, 4.1);
+  expectPieces(*segment, {{-0.1, 0, 0}, {0.01, 0, 1}, {4, 0, 3}, {4.1, 0, 4}});
 }
 
 TEST(RailingSweepSegment, AcrossANarrowWellClimbsNothingByTheRoundingOfItsEnds) {
