@@ -37,7 +37,8 @@ Ties::Ties(const ADocument& document, const Trf& place, double moved) : m_place(
   }
 }
 
-// The pattern begins anew on each segment, which may be a hair shorter than whole patterns are.
+// The pattern begins anew on each segment, which may be a hair shorter than whole patterns are. Where a pattern is one
+// tread, the rest of the segment is filled with as many of its balusters as fit.
 void Ties::addTightSegments(const BaseRailing& railing) {
   const BaseRailingSym& symbol = *railing.getBaseRailingSym();
   OwnerArr<CurveLoop> loops;
@@ -45,11 +46,19 @@ void Ties::addTightSegments(const BaseRailing& railing) {
   StairsSweepPath path(makeOwner<RailingSweepInfo>(symbol, railing.isPathCurveLoopClosed(loops[0].get())));
   path.appendCurveLoop(*loops[0]);
   if (path.offsetSegments(symbol.getBalusterOffset()) || path.trimSegments(false)) return;
-  const double pattern = railing.getBaseRailingAttr()->getBalusterPatternCopy(&symbol)->getTotalPatternLength();
-  for (const Owner<StairsSweepSegment>& segment : path.getSegments())
-    if (const GCurve& curve = *segment->getFlatCurve();
-        std::abs(std::remainder(curve.approxLength() + vertexTolerance, pattern)) < m_moved)
-      m_tightSegments.append(curve.copy());
+  const BaseRailingAttr& type = *railing.getBaseRailingAttr();
+  const Owner<BalusterPattern> pattern = type.getBalusterPatternCopy(&symbol);
+  std::vector<double> fitting{0};
+  for (int i = 0; type.useBalusterPerTread(&symbol) && i < pattern->getBalusterCount(); ++i)
+    fitting.push_back(pattern->getBalusterPosition(i, 0));
+  for (const Owner<StairsSweepSegment>& segment : path.getSegments()) {
+    const GCurve& curve = *segment->getFlatCurve();
+    const auto isTight = [&](double rest) {
+      const double excess = curve.approxLength() + vertexTolerance - rest;
+      return std::abs(std::remainder(excess, pattern->getTotalPatternLength())) < m_moved;
+    };
+    if (std::ranges::any_of(fitting, isTight)) m_tightSegments.append(curve.copy());
+  }
 }
 
 void Ties::addTurnsOfTopRail(const BaseRailing& railing) {

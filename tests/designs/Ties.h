@@ -14,7 +14,7 @@ class Ties : public Portrait::Ties {
   bool areOfFoot(const Outline& baluster, const Outline& other) const override;
   // It stands as far from an upright piece of the top rail, or from a joint of that, as it may to be cut to it.
   bool isOfTop(const Outline& baluster) const override;
-  // It stands on a segment of its railing into which the last pattern just fits, or just does not.
+  // It stands on a segment of its railing into which the last pattern or baluster just fits, or just does not.
   bool isOfNumber(const Outline& baluster) const override;
   // That of a railing which may bend at one nosing or at another there; else 0.
   double getSlackOfBend(const Outline& part) const override;
