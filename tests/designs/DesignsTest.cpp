@@ -195,6 +195,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {2071056111, "older walk", "railings"},    // a post lies beyond the askew riser at which its railing begins
       {1721000433, "U winder", "railings"},      // four risers meet next to the corner of a railing
       {2030001227, "bent run", "drawn"},         // a riser leaves the end of a carriage at its very corner
+      {1620001326, "converted run", "marks"},    // a nosing passes the corner of a stringer
       {2002020080, "fan", "drawn"},              // a corner of a landing lies as deep as steps reach under it
       {2016000131, "U winder", "drawn"},         // the treads at a corner taper to a point
       {2016000225, "U winder", "drawn"},         // a riser ends 1.6 mm before the corner of a winder

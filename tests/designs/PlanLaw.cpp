@@ -176,6 +176,10 @@ class PlanInspection {
       const auto& run = *m_document.get<StairsRun>(runId);
       const RunGeomInfo geometry(run);
       const CurveLoop *first = mark.getPrimaryCutLine(), *second = mark.getSecondaryCutLine();
+      if (!first) {
+        report(run, "it is cut, but has no cut line");
+        continue;
+      }
       m_now.marks.push_back(carryOnSideways(*first, mark.getExtendedPrimaryCutLine(), geometry));
       if (!second) continue;
       m_now.marks.push_back(carryOnSideways(*second, mark.getExtendedSecondaryCutLine(), geometry));

@@ -225,8 +225,9 @@ class CutLinePlacer {
     return oriented(fitted ? std::move(fitted) : std::move(symbol));
   }
 
-  Owner<CurveLoop> buildPlainCutLine() const {
-    const Owner<GLine> trimmed = trimOrExtendCutLine(m_plain);
+  Owner<CurveLoop> buildPlainCutLine() {
+    m_nosing = m_base = m_plain;
+    const Owner<GLine> trimmed = adjust(false) ? trimOrExtendCutLine(m_base) : nullptr;
     return trimmed ? oriented(makeOwner<CurveLoop>(loopOfLine(*trimmed))) : nullptr;
   }
 

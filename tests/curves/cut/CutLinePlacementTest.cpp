@@ -70,6 +70,19 @@ TEST_F(CutLinePlacement, StaysOnItsSideOfTheGapInASpiral) {
   EXPECT_NE(ends.find("(0.65,0,1.5)"), std::string::npos) << ends;
 }
 
+// The inner side has a stringer, beyond whose corner the nosing runs along its next leg.
+TEST_F(CutLinePlacement, TurnsToASideThatTheNosingPassesAlsoWithoutRoomForTheLook) {
+  const auto bent = [](double aside, double ahead) {
+    return CurveLoopPair{owned(polyline({{aside, -2, 0}, {aside, ahead, 0}, {-3 - aside, ahead, 0}})),
+                         owned(polyline({{aside, -2, 0}, {aside, ahead, 2}, {-3 - aside, ahead, 5}}))};
+  };
+  const CurveLoopPair inner = bent(0, 0), outer = bent(4, 4);
+  const PlacedCutLines lines =
+      placeCutLines(polyline({{0.25, 0.05, 0}, {4, 0.05, 0}}), 1.5, {inner, outer}, {&straight, 1, 0, 8});
+  EXPECT_TRUE(lines.isPlain);
+  EXPECT_EQ(show(lines.primary), "(4,0.0827,1.5)-(-0.7395,0,1.5)");
+}
+
 TEST_F(CutLinePlacement, FindsTheNosingsAtTheCut) {
   OwnerArr<CurveLoop> owners;
   Arr<const CurveLoop*> nosings;
