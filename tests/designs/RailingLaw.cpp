@@ -170,12 +170,12 @@ class RailingInspection {
     return radius > 0 ? (1 + farthest) * radius + straightPiece + margin : farthest * aside + 2.5 * thickness;
   }
 
+  // A steep rail is several feet high, which all hang below its path.
   bool reachesBeyondGround(const Rails& rails) const {
     constexpr double highestRiser = 0.7;  // the last one leads to a floor that may not be there
-    const auto [lowest, highest] = std::ranges::minmax(rails.heights);
+    const double highest = m_groundBox.getMax().z + std::ranges::max(rails.heights) + highestRiser;
     return std::ranges::any_of(rails.bodies, [&](const ShownBody& body) {
-      return body.box.getMin().z < m_groundBox.getMin().z + lowest - highestRiser ||
-             body.box.getMax().z > m_groundBox.getMax().z + highest + highestRiser;
+      return body.box.getMin().z < m_groundBox.getMin().z || body.box.getMax().z > highest;
     });
   }
 

@@ -27,8 +27,8 @@ Design shapeOf(unsigned seed, std::string_view name) {
 }
 
 // Two narrow winders under a steep piece, the steps of the next flight beside the foot of a rail, a rail that goes
-// upright, one that cuts a corner of 30 degrees, treads that run to one point, up to five winders about a post, and a
-// landing whose sides miss each other by a hair.
+// upright, one that cuts a corner of 30 degrees, treads that run to one point, the inner side of a narrow spiral, up to
+// five winders about a post, and a landing whose sides miss each other by a hair.
 TEST(RailingLaw, HoldsWhereRailsAreSteepOrCutCorners) {
   for (const auto& [seed, name, roundedTo] : {std::tuple(800001880u, "U winder", 0.),
                                               {800000885u, "U", 0.},
@@ -36,6 +36,7 @@ TEST(RailingLaw, HoldsWhereRailsAreSteepOrCutCorners) {
                                               {800001390u, "turn", 0.},
                                               {2064001919u, "angled winder", 0.},
                                               {1710014146u, "angled winder", 0.},
+                                              {2146001951u, "spiral", 0.},
                                               {713u, "winders at post", 0.},
                                               {715u, "winders at post", 0.},
                                               {1000000571u, "winders at post", 0.},
