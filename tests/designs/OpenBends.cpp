@@ -24,8 +24,7 @@ HeightLine findNosings(const StairsRun& run, const GCurve& curve) {
   for (const TreadWalk::Stay& stay : treads.findStays(curve))
     for (const int end : {0, 1}) {
       const double param = end ? stay.params.end : stay.params.start,
-                   progress = stay.risers[end] < 0 ? treads.findProgress(stay.tread, curve.evaluate(param))
-                                                   : stay.risers[end] - stay.tread,
+                   progress = treads.findProgress(stay.tread, curve.evaluate(param)),
                    height =
                        std::lerp(data.getRiserElevation(stay.tread), data.getRiserElevation(stay.tread + 1), progress);
       if (height < run.getTopElevation() + almostZero) nosings.push_back({param, height});
