@@ -1,6 +1,7 @@
 #include "layout/winder/WinderChains.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "Orbisk/Relations.h"
 #include "Tarvek/Vectors.h"
@@ -25,32 +26,33 @@ std::optional<OwnerArr<GCurve>> joinLines(const Arr<GLine>& lines, double radius
   return std::move(chain.curves);
 }
 
-// From a parameter on, up to another. The end of an arc is left to the line that follows it.
-void stepAlong(const GCurve& curve, double from, double to, double chord, Arr<XYZ>& points) {
-  double step = chord;
-  int count = 0;
-  if (as<GLine>(&curve)) {
-    count = countWholeSteps(to - from, chord) + 1;
-  } else if (const auto* arc = as<GArc>(&curve)) {
-    const double sine = chord / (2 * arc->getRadius());
-    step = 2 * std::asin(std::min(sine, 1.));
-    count = sine > 1 + almostZero ? 1 : std::max(1, static_cast<int>(std::ceil((to - from) / step)));
+// Where the curve, which begins within a circle, leaves it; infinite when it never does. A search by the host would
+// settle on the end of the curve when that is near, and all points that follow would be off.
+double findWayOut(const GCurve& curve, const XYZ& centre, double radius) {
+  const XYZ toCentre = centre - curve.formulaOrigin();
+  if (curve.curveType() == CurveType::Line) {
+    const double foot = vecDot(toCentre, curve.formulaLinear());
+    return foot + std::sqrt(std::max(radius * radius - vecDistSqr(centre, curve.evaluate(foot)), 0.));
   }
-  for (int i = 0; i < count; ++i) points.append(curve.evaluate(from + i * step));
+  const double ownRadius = vecLength(curve.formulaCosine()), apart = vecLength(toCentre);
+  const double sine =
+      std::sqrt(std::max(radius * radius - (apart - ownRadius) * (apart - ownRadius), 0.) / (4 * apart * ownRadius));
+  if (!(sine <= 1)) return std::numeric_limits<double>::infinity();
+  const double foot = std::atan2(vecDot(toCentre, curve.formulaSine()), vecDot(toCentre, curve.formulaCosine()));
+  return putInRange(foot, curve.getEndParam(0), twoPi) + 2 * std::asin(sine);
 }
 
+// Each point lies on the first curve that leads a chord away from the one before: the way back finds the same points.
 void walkForward(const OwnerArr<GCurve>& chain, double chord, const ChainPlace& from, const ChainPlace& to,
                  Arr<XYZ>& points) {
-  for (int i = from.curveIndex; i <= to.curveIndex; ++i) {
-    const GCurve& curve = *chain[i];
-    double param = from.param;
-    if (!points.empty()) {
-      const CurveMeetings reach = intersectCurves(curve, GArc(points.back(), zAxis, {1, 0, 0}, chord));
-      if (reach.relation != CurveRelation::Points) continue;
-      param = reach.paramsA.front();
-    }
-    const double end = i == to.curveIndex ? to.param : curve.getEndParam(1);
-    if (param < end + almostZero) stepAlong(curve, param, end, chord, points);
+  points.append(chain[from.curveIndex]->evaluate(from.param));
+  for (int i = from.curveIndex; i <= to.curveIndex && points.count() <= mostSteps;) {
+    const double param = findWayOut(*chain[i], points.back(), chord);
+    const double end = i == to.curveIndex ? to.param + chord * almostZero : chain[i]->getEndParam(1);
+    if (param <= end)
+      points.append(chain[i]->evaluate(param));
+    else
+      ++i;
   }
 }
 }  // namespace
@@ -137,8 +139,6 @@ std::optional<ChainPlace> locatePointOnChain(const OwnerArr<GCurve>& chain, cons
   }
   return std::nullopt;
 }
-
-int countWholeSteps(double length, double step) { return static_cast<int>(std::floor(length / step + almostZero)); }
 
 WinderAlgorithmResult divideChainByChord(const OwnerArr<GCurve>& chain, double chord, const XYZ& from, const XYZ& to,
                                          Arr<XYZ>& points) {

@@ -42,9 +42,8 @@ struct ChainPlace {
 };
 std::optional<ChainPlace> locatePointOnChain(const OwnerArr<GCurve>& chain, const XYZ& point);
 
-// Steps of that size within the length; a rounding error does not cost a step.
-int countWholeSteps(double length, double step);
 // Points of the chain a chord apart, from the first point on and not beyond the second, which may lie before the first.
+// A rounding error does not cost a point.
 WinderAlgorithmResult divideChainByChord(const OwnerArr<GCurve>& chain, double chord, const XYZ& from, const XYZ& to,
                                          Arr<XYZ>& points);
 

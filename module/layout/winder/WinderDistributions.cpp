@@ -123,7 +123,8 @@ bool MathematicBRLinesGenerator::computeInteriorPoints() {
         m_interiorPoints.append(std::nullopt);
         continue;
       }
-      const int numTreads = countWholeSteps(curve->getEndParam(1) - foot->param, m_winderData.treadDepth);
+      const double room = (curve->getEndParam(1) - foot->param) / m_winderData.treadDepth;
+      const int numTreads = static_cast<int>(std::floor(room + almostZero));
       for (int i = 0; i <= numTreads; ++i)
         m_interiorPoints.append(curve->evaluate(foot->param + i * m_winderData.treadDepth));
       break;

@@ -80,6 +80,19 @@ TEST(WinderChains, ARoundedEndLeavesWholeTreadsAndTheOtherEndAlone) {
   }
 }
 
+TEST(WinderChains, LegsThatHoldTheirTreadsStayWhicheverEndIsFitted) {
+  // Two treads round each corner and one between them: a riser lies next to each joint of the walking line.
+  const double width = 3, depth = width * std::sin(pi / 8);
+  for (const double hair : {-5e-8, 0., 5e-8}) {
+    const double across = width + depth, ahead = 4 * depth + width / 2 + hair;
+    OwnerArr<GCurve> legs = polyline({{}, {0, ahead, 0}, {across, ahead, 0}, {across, 0, 0}}).relinquishCurves();
+    ASSERT_FALSE(failed(roundBaseLinesEnd(legs, 13, depth, width, true)));
+    XYZ before, after;
+    ASSERT_FALSE(failed(roundBaseLinesEnd(legs, 13, depth, width, false, &before, &after)));
+    EXPECT_LT(vecDist(before, after), 1e-12) << hair;
+  }
+}
+
 TEST(WinderChains, NewLegsHoldExactlyTheirTreads) {
   const auto depthOn = [](const Arr<double>& legs, double width, int numTreads) {
     std::vector<XYZ> corners{{}, {0, legs[0], 0}, {legs[1], legs[0], 0}};
