@@ -4,6 +4,7 @@
 
 #include <numeric>
 
+#include "Orbisk/KernelParts.h"
 #include "Orbisk/Polyhedron.h"
 #include "Tarvek/Vectors.h"
 
@@ -92,13 +93,9 @@ struct Neighbour {
 
 class Combination {
  public:
-  Combination(const std::vector<Polyhedron>& bodies, std::size_t numFirst, BooleanKind kind)
-      : m_bodies(bodies),
-        m_numFirst(numFirst),
-        m_kind(kind),
-        m_tolerance(std::ranges::max(bodies, {}, &Polyhedron::tolerance).tolerance) {}
+  Combination(const std::vector<Polyhedron>& bodies, std::size_t numFirst, BooleanKind kind, double tolerance)
+      : m_bodies(bodies), m_numFirst(numFirst), m_kind(kind), m_tolerance(tolerance) {}
 
-  double tolerance() const { return m_tolerance; }
   std::optional<DerivedShape> make() const { return joinPatches(patches(), m_tolerance); }
 
  private:
@@ -211,8 +208,13 @@ std::optional<DerivedShape> combinePolyhedra(const std::vector<SolidShapePtr>& f
   shapes.insert(shapes.end(), second.begin(), second.end());
   const std::optional<std::vector<Polyhedron>> bodies = readEach(shapes, readPolyhedron);
   if (!bodies) return {};
-  const Combination combination(*bodies, first.size(), kind);
-  std::optional<DerivedShape> result = combination.make();
-  if (result && withEdges) findEdgeSources(*result, *bodies, shapes, 2 * combination.tolerance());
-  return result;
+  // Some faces may lie just so far apart that they fall together here and not there. They do everywhere to the wider
+  // tolerance.
+  const double finest = std::ranges::max(*bodies, {}, &Polyhedron::tolerance).tolerance;
+  for (const double tolerance : {finest, std::max(finest, shortestEdge)})
+    if (std::optional<DerivedShape> result = Combination(*bodies, first.size(), kind, tolerance).make()) {
+      if (withEdges) findEdgeSources(*result, *bodies, shapes, 2 * tolerance);
+      return result;
+    }
+  return {};
 }

@@ -344,20 +344,28 @@ bool touchAlongEdge(const std::vector<Region>& regions, const Corners& corners) 
 
 using Shell = std::vector<const Region*>;
 
-// In the order of their first regions. None unless every edge is run through once each way and every loop encloses
-// something.
+// Whether the loop encloses something, does not touch itself and lies in the plane of its face.
+bool isSound(Loop loop, const Patch& part, const Corners& corners) {
+  const auto isBeside = [&](Corner corner) {
+    return std::abs(vecDot(corners[corner] - part.corners[0], part.normal)) > corners.kernelToleranceOfSolid();
+  };
+  std::ranges::sort(loop);
+  return loop.size() > 2 && std::ranges::adjacent_find(loop) == loop.end() && std::ranges::none_of(loop, isBeside);
+}
+
+// In the order of their first regions. None unless every loop is sound and every edge is run through once each way.
 std::optional<std::vector<Shell>> shellsOf(const std::vector<Region>& regions, const Corners& corners) {
   std::map<std::pair<Corner, Corner>, std::size_t> regionOf;
-  bool isSound = true;
+  bool areSound = true;
   for (std::size_t r = 0; r < regions.size(); ++r)
     for (const Loop& loop : regions[r].loops) {
-      isSound &= loop.size() > 2;
-      forEachEdge(loop, [&](Corner a, Corner b) { isSound &= regionOf.emplace(std::pair(a, b), r).second; });
+      areSound &= isSound(loop, *regions[r].part, corners);
+      forEachEdge(loop, [&](Corner a, Corner b) { areSound &= regionOf.emplace(std::pair(a, b), r).second; });
     }
   std::vector<std::pair<std::size_t, std::size_t>> links;
   for (const auto& [edge, region] : regionOf) {
     const auto twin = regionOf.find({edge.second, edge.first});
-    if (!isSound || twin == regionOf.end()) return {};
+    if (!areSound || twin == regionOf.end()) return {};
     links.emplace_back(region, twin->second);
   }
   std::vector<Shell> shells;

@@ -72,11 +72,12 @@ TEST_F(PolyhedraTest, GiveTheKernelsBodiesAndIds) {
 
 TEST_F(PolyhedraTest, HairsBetweenBodiesLeaveNoEdgesThatAreTooShort) {
   constexpr int rounds = 240;
+  constexpr double hairs[] = {3e-8, 1e-7, 3e-7, 1e-6};
   int answered = 0;
   for (int round = 0; round < rounds; ++round) {
     SCOPED_TRACE(round);
     Trf turned;
-    turned.setToRotationAtPoint({0.5, 0.5, 0}, {1, 2, 3}, round % 2 ? 3e-7 : 1e-6);
+    turned.setToRotationAtPoint({0.5, 0.5, 0}, {1, 2, 3}, hairs[round % 4]);
     const auto kind = static_cast<BooleanKind>(round % 3);
     const std::mt19937 before = m_random;
     const std::vector<SolidShapePtr> first{randomBlock({})}, second{randomBlock({})};
@@ -92,7 +93,7 @@ TEST_F(PolyhedraTest, HairsBetweenBodiesLeaveNoEdgesThatAreTooShort) {
     for (int i = 0; i < own->shape->numEdges(); ++i)
       EXPECT_GT(vecDist(own->shape->endsOfEdge(i)[0], own->shape->endsOfEdge(i)[1]), 1e-6);
   }
-  EXPECT_GT(answered, rounds * 5 / 6);
+  EXPECT_GT(answered, rounds * 9 / 10);
 }
 
 // Where faces fall together that lie a hair apart, corners of the result lie beside them.
