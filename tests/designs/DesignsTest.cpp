@@ -165,6 +165,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1730096021, "spiral", "plan"},            // a jag of the mark reaches over the last riser, on another turn
       {1951001391, "converted run", "plan"},     // the mark leaves a stringer through its end
       {2090001828, "turn", "plan"},              // the mark ends at the corner about which a rail bends
+      {1851000062, "two balusters", "plan"},     // a landing's stringer lies beside the next flight's in a narrow well
       {1730301018, "mixed flights", "marks"},    // a jag of the mark touches the corner about which the run turns
       {1735002204, "drawn railing", "marks"},    // a rail lies midway between two flights
       {2027000679, "drawn railing", "redrawn"},  // a split at the end of a landing looks like a corner of the sketch

@@ -182,17 +182,21 @@ std::optional<CutPieces<Face>> RunAtMark::splitGeometryByCutLines(const SupportG
   });
 }
 
-// Where it turns off along the landing, it belongs to that alone.
+// Where it turns off along the landing, or lies beside the run across a narrow well, it belongs to the landing alone.
 bool RunAtMark::leadsAlongRunAtCut(const SupportGeomInfo& ofLanding) const {
+  const CurveLoopPair& inner = ofLanding.getSideCurves(ofLanding.getSideFacingRun());
+  if (!inner.isValid()) return false;
   for (const CutLine::Enum line : {CutLine::Primary, CutLine::Secondary})
     for (const CurveLoopPair* edge : {&ofLanding.getLeftSideCurves(), &ofLanding.getRightSideCurves()}) {
       if (!m_straight[line] || !edge->isValid()) continue;
       const std::optional<CutLinePair> parts = cutCurveLoopByCutLine(*m_straight[line], *edge);
       if (!parts || !parts->before->hasLength() || !parts->after->hasLength()) continue;
       const GCurve& crossed = *parts->before->first->last();
-      const PlaceAtCutLine place =
-          findPlaceAtCutLine(parts->before->second->last()->getEnd(1), m_sides[line], *m_straight[line]);
-      if (!place.pastEnd && findDrawnSense(crossed.unitTangent(1, true), place.upwards, crossed.approxLength()))
+      const XYZ crossing = parts->before->second->last()->getEnd(1),
+                inside = findNearestCurveByPoint(*inner.second, crossing)->closestPoint(crossing, false).point;
+      const PlaceAtCutLine place = findPlaceAtCutLine(crossing, m_sides[line], *m_straight[line]);
+      if (!place.pastEnd && findDrawnSense(crossed.unitTangent(1, true), place.upwards, crossed.approxLength()) &&
+          findPlaceAtCutLine(inside, m_sides[line], *m_straight[line]).distance < drawingTolerance)
         return true;
     }
   return false;
