@@ -206,6 +206,8 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {2044000078, "mixed flights", "place"},    // a nosing lies as far off a straight rail as it may
       {2120000118, "angled winder", "drawn"},    // a riser of a winder meets its corner but for a hair
       {2073000100, "angled winder", "drawn"},    // two nosings are all but equally far off a straight rail
+      {2146100435, "U winder", "place"},         // a riser lies as far from a corner as it may to end there
+      {1810000106, "angled winder", "drawn"},    // the slope of a carriage just reaches the next riser at a corner
   };
   for (const auto& [seed, shape, law] : designs) {
     Range range;

@@ -11,6 +11,8 @@
 #include "stairs/component/StairsComponentElevationData.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/run/StairsRun.h"
+#include "stairs/run/winder/StairsWinderRunCell.h"
+#include "stairs/run/winder/WinderSupportPaths.h"
 
 namespace {
 
@@ -64,6 +66,38 @@ OwnerArr<GCurve> findOpenBends(const BaseRailing& railing, double moved) {
       return run && isOpen(findNosings(*run, *curve), slack, byParam);
     };
     if (std::ranges::any_of(stairs->getStairsRunsAndLandings(), isOpenOver)) open.append(std::move(curve));
+  }
+  return open;
+}
+
+OwnerArr<GCurve> findOpenSupportPaths(const StairsRun& winder, double moved) {
+  const double nearness = vertexTolerance + 5 * moved;  // a path that only rises steeply is no other one
+  OwnerArr<GCurve> open;
+  const auto addOthers = [&](const OwnerArr<GCurve>& path, const OwnerArr<GCurve>& other) {
+    for (const Owner<GCurve>& curve : path) {
+      const auto isSame = [&](const Owner<GCurve>& each) {
+        return vecDist(each->getEnd(0), curve->getEnd(0)) < nearness &&
+               vecDist(each->getEnd(1), curve->getEnd(1)) < nearness;
+      };
+      if (std::ranges::none_of(other, isSame)) open.append(projectCurveOnToPlane(*curve, Plane()));
+    }
+  };
+  for (const int side : {0, 1}) {
+    const bool isOuter = side == winder.getWinderRunCell()->whichSideIsWinderRunOuterSide();
+    Arr<BoundaryCurveRiserInfo> curves;
+    if (generateBoundaryCurveRiserInfos(winder, side, curves)) continue;
+    const auto path = makeWinderSupportPath(curves, isOuter);
+    for (BoundaryCurveRiserInfo& curve : curves)
+      for (BoundaryRiserPoint& riser : curve.risers)
+        for (const double by : {-moved, moved}) {
+          const BoundaryRiserPoint present = riser;
+          riser.param = std::clamp(riser.param + by / vecLength(curve.boundaryCurve->firstDerivative(riser.param)),
+                                   curve.boundaryCurve->getEndParam(0), curve.boundaryCurve->getEndParam(1));
+          riser.point = atHeight(curve.boundaryCurve->evaluate(riser.param), riser.height);
+          const auto other = makeWinderSupportPath(curves, isOuter);
+          riser = present;
+          if (path && other) addOthers(*path, *other), addOthers(*other, *path);
+        }
   }
   return open;
 }

@@ -34,9 +34,8 @@ std::string nameKind(const Element& element, const char* things, ElementId categ
          std::to_string(category.asInteger64());
 }
 
-bool isOfBalusters(const std::string& kind) {
-  return kind.starts_with("solids") &&
-         kind.ends_with("category " + std::to_string(FamilySymbol::balusterCategory.asInteger64()));
+bool isOfSolids(const std::string& kind, ElementId category) {
+  return kind.starts_with("solids") && kind.ends_with("category " + std::to_string(category.asInteger64()));
 }
 
 bool isOfRailing(const std::string& kind) { return kind.starts_with("solids") && kind.find("Rail") != kind.npos; }
@@ -194,7 +193,7 @@ std::string Portrait::findDifferences(const Portrait& other, double moved, const
   for (const auto& [kind, parts] : other.m_parts) pairs[kind].second = parts;
   for (auto& [kind, pair] : pairs) {
     auto& [here, there] = pair;
-    const Ties* judge = isOfBalusters(kind) ? ties : nullptr;
+    const Ties* judge = isOfSolids(kind, FamilySymbol::balusterCategory) ? ties : nullptr;
     std::erase_if(here, [&](const Part& part) {
       const double slack = ties && isOfRailing(kind) ? ties->getSlackOfBend(part.box) : 0;
       const auto same = std::ranges::find_if(there, [&](const Part& each) {
@@ -208,6 +207,10 @@ std::string Portrait::findDifferences(const Portrait& other, double moved, const
     });
     for (Parts* parts : {&here, &there})
       std::erase_if(*parts, [&](const Part& part) { return judge && judge->isOfNumber(part.box); });
+    const auto isOfOpenPath = [&](const Part& part) { return ties->isOfOpenPath(part.box); };
+    if (ties && isOfSolids(kind, StairsCategory::supports.below) && std::ranges::any_of(here, isOfOpenPath) &&
+        std::ranges::any_of(there, isOfOpenPath))
+      for (Parts* parts : {&here, &there}) std::erase_if(*parts, isOfOpenPath);
     if (here.empty() && there.empty()) continue;
     faults << kind << ": " << here.size() << " are missing and " << there.size() << " are new";
     if (!here.empty()) faults << "; missing is ", tell(here.front());

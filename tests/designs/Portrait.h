@@ -25,12 +25,13 @@ class Portrait {
   void write(std::ostream& text) const;
   static Portrait read(std::istream& text);
 
-  // What a hair decides of the railings of a design. The boxes lie in the frame.
+  // What a hair decides of the railings and supports of a design. The boxes lie in the frame.
   struct Ties {
     virtual ~Ties() = default;
     virtual bool areOfFoot(const Outline& baluster, const Outline& other) const = 0;  // which differ only there
     virtual bool isOfTop(const Outline& baluster) const = 0;                          // which may be cut otherwise
     virtual bool isOfNumber(const Outline& baluster) const = 0;                       // it may also be missing
+    virtual bool isOfOpenPath(const Outline& support) const = 0;                      // which may have other pieces
     virtual double getSlackOfBend(const Outline& part) const = 0;  // by which that of a railing may lie elsewhere
   };
   // What the other one shows elsewhere, in another size or not at all, a line for each kind; empty when they are alike.

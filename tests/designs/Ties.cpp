@@ -16,6 +16,7 @@
 #include "railing/type/BalusterPattern.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "stairs/element/StairsElement.h"
+#include "stairs/run/StairsRun.h"
 #include "sweep/StairsSweepPath.h"
 
 Ties::Ties(const ADocument& document, const Trf& place, double moved) : m_place(place), m_moved(moved) {
@@ -26,6 +27,10 @@ Ties::Ties(const ADocument& document, const Trf& place, double moved) : m_place(
   for (const ShownBody& body : m_bodies) m_treads.add(body);
   Trf toFrame = place;
   toFrame.invert();
+  for (const StairsRun* run : document.all<StairsRun>())
+    if (run->isWinderRun())
+      for (Owner<GCurve>& curve : findOpenSupportPaths(*run, moved))
+        m_openSupports.push_back({std::move(curve), run->getActualRunWidth() / 2});
   for (const BaseRailing* railing : document.all<BaseRailing>()) {
     addTightSegments(*railing);
     addTurnsOfTopRail(*railing);
@@ -101,6 +106,13 @@ bool Ties::isOfNumber(const Outline& baluster) const {
   const XYZ middle = m_place.transformPoint((baluster.getMin() + baluster.getMax()) / 2);
   return std::ranges::any_of(m_tightSegments, [&](const Owner<GCurve>& curve) {
     return curve->closestPoint(atHeight(middle, curve->getEnd(0).z), false).distance < m_moved + vertexTolerance;
+  });
+}
+
+bool Ties::isOfOpenPath(const Outline& support) const {
+  const XYZ middle = m_place.transformPoint((support.getMin() + support.getMax()) / 2);
+  return std::ranges::any_of(m_openSupports, [&](const OpenSupport& open) {
+    return open.path->closestPoint(atHeight(middle, 0), false).distance < open.reach;
   });
 }
 

@@ -4,8 +4,8 @@
 
 class BaseRailing;
 
-// Tells what a hair decides of the railings in a document, so that other drawings of its design may show it otherwise.
-// In them points may have moved by so many feet.
+// Tells what a hair decides of the railings and supports in a document, so that other drawings of its design may show
+// it otherwise. In them points may have moved by so many feet.
 class Ties : public Portrait::Ties {
  public:
   Ties(const ADocument& document, const Trf& place, double moved);
@@ -18,6 +18,8 @@ class Ties : public Portrait::Ties {
   bool isOfNumber(const Outline& baluster) const override;
   // That of a railing which may bend at one nosing or at another there; else 0.
   double getSlackOfBend(const Outline& part) const override;
+  // It runs beside a winder, where its path may bend otherwise.
+  bool isOfOpenPath(const Outline& support) const override;
 
  private:
   void addTightSegments(const BaseRailing& railing);
@@ -39,4 +41,9 @@ class Ties : public Portrait::Ties {
     double reach;  // in plan
   };
   std::vector<Turn> m_turnsOfTopRails;
+  struct OpenSupport {
+    Owner<GCurve> path;  // in plan
+    double reach;        // up to which supports are of this side
+  };
+  std::vector<OpenSupport> m_openSupports;
 };

@@ -1,10 +1,10 @@
-// The paths along which the supports of a winder run are swept.
+#include "stairs/run/winder/WinderSupportPaths.h"
+
 #include "Orbisk/CurveLoop.h"
 #include "Orbisk/Relations.h"
 #include "curves/DrawnCurves.h"
 #include "curves/HelixFromArc.h"
 #include "frame/Warn.h"
-#include "stairs/run/BoundaryRisers.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
 
@@ -18,9 +18,8 @@ double outwards(int end) { return end == 0 ? -1 : 1; }
 // are designs of which a hair decides.
 constexpr double besideCorner = 1. / 144;
 
-// Those of a side. A riser that ends at a corner belongs to both legs.
-Err findRecords(const StairsRun& run, int side, Arr<Record>& records) {
-  if (const Err err = generateBoundaryCurveRiserInfos(run, side, records)) return err;
+// A riser that ends at a corner belongs to both legs.
+void shareRisersAtCorners(Arr<Record>& records) {
   const auto riserAtCorner = [&](int i, int end) -> const BoundaryRiserPoint* {
     const Record& record = records[i];
     if (record.risers.empty()) return nullptr;
@@ -35,7 +34,6 @@ Err findRecords(const StairsRun& run, int side, Arr<Record>& records) {
     shared.param = other.boundaryCurve->getEndParam(before ? 0 : 1);
     other.risers.insert(before ? other.risers.begin() : other.risers.end(), shared);
   }
-  return ErrCode::ok;
 }
 
 // The outermost riser of the run, and one that shares its place with the next, say nothing of the slope.
@@ -257,7 +255,8 @@ double heightAtEnd(const Record& record, const PitchLine& pitch, int end, double
 // One line a leg from corner to corner; fillets do not count.
 std::optional<Arr<GLine>> getRisingLegs(const StairsRun& run, int side) {
   Arr<Record> records;
-  if (findRecords(run, side, records) != ErrCode::ok) return std::nullopt;
+  if (generateBoundaryCurveRiserInfos(run, side, records)) return std::nullopt;
+  shareRisersAtCorners(records);
   const auto recordAt = [&](int i) { return records.isValidIndex(i) ? &records[i] : nullptr; };
   std::vector<int> straight;
   for (int i = 0; i < records.count(); ++i)
@@ -283,24 +282,29 @@ std::optional<Arr<GLine>> getRisingLegs(const StairsRun& run, int side) {
 }
 }  // namespace
 
+std::optional<OwnerArr<GCurve>> makeWinderSupportPath(Arr<Record> side, bool isOuter) {
+  shareRisersAtCorners(side);
+  OwnerArr<GCurve> path;
+  const auto generate = isOuter ? generateOuterSideSupportCurves : generateInnerSideSupportLine;
+  const auto recordAt = [&](int i) { return side.isValidIndex(i) ? &side[i] : nullptr; };
+  for (int i = 0; i < side.count(); ++i)
+    if (as<GArc>(side[i].boundaryCurve))
+      path.append(side[i].boundaryCurve->copy());
+    else if (!generate(side[i], {recordAt(i - 1), recordAt(i + 1)}, path))
+      return std::nullopt;
+  return generateArcSupportCurves(path) ? std::optional(std::move(path)) : std::nullopt;
+}
+
 Err StairsWinderRunCell::generateRunSupportPathCurveLoopOneSide(int side, Owner<CurveLoop>& loop) const {
   if (side != 0 && side != 1) return warnAnd("Invalid input.", ErrCode::badArgument);
   const int outerSide = whichSideIsWinderRunOuterSide();
   if (outerSide < 0 || !getStairsRun()) return warnAnd("Invalid outer side.");
   Arr<Record> records;
-  if (findRecords(*getStairsRun(), side, records) != ErrCode::ok) return warnAnd("No boundary.");
+  if (generateBoundaryCurveRiserInfos(*getStairsRun(), side, records)) return warnAnd("No boundary.");
   loop = makeOwner<CurveLoop>();
-
-  OwnerArr<GCurve> path;
-  const auto generate = side == outerSide ? generateOuterSideSupportCurves : generateInnerSideSupportLine;
-  const auto recordAt = [&](int i) { return records.isValidIndex(i) ? &records[i] : nullptr; };
-  for (int i = 0; i < records.count(); ++i)
-    if (as<GArc>(records[i].boundaryCurve))
-      path.append(records[i].boundaryCurve->copy());
-    else if (!generate(records[i], {recordAt(i - 1), recordAt(i + 1)}, path))
-      return ErrCode::failed;
-  if (!generateArcSupportCurves(path)) return ErrCode::failed;
-  loop->getCurveArray() = std::move(path);
+  std::optional<OwnerArr<GCurve>> path = makeWinderSupportPath(std::move(records), side == outerSide);
+  if (!path) return ErrCode::failed;
+  loop->getCurveArray() = std::move(*path);
   return ErrCode::ok;
 }
 
