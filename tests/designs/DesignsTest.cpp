@@ -208,6 +208,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {2073000100, "angled winder", "drawn"},    // two nosings are all but equally far off a straight rail
       {2146100435, "U winder", "place"},         // a riser lies as far from a corner as it may to end there
       {1810000106, "angled winder", "drawn"},    // the slope of a carriage just reaches the next riser at a corner
+      {1775000168, "U winder", "drawn"},         // the end of a carriage is a steep spike
   };
   for (const auto& [seed, shape, law] : designs) {
     Range range;

@@ -42,9 +42,15 @@ bool isOfRailing(const std::string& kind) { return kind.starts_with("solids") &&
 
 XYZ middleOf(const Outline& box) { return (box.getMin() + box.getMax()) / 2; }
 
+constexpr double steepest = 3;  // at the inner side of a winder heights move so many times as far as points
+
+bool areNear(const XYZ& a, const XYZ& b, double moved) {
+  constexpr double nearness = 1e-3;  // feet
+  return vecLength2d(a - b) < nearness + moved && std::abs(a.z - b.z) < nearness + steepest * moved;
+}
+
 bool areAlike(const Outline& a, const Outline& b, double moved) {
-  const double nearness = 1e-3 + moved;  // feet
-  return vecDist(a.getMin(), b.getMin()) < nearness && vecDist(a.getMax(), b.getMax()) < nearness;
+  return areNear(a.getMin(), b.getMin(), moved) && areNear(a.getMax(), b.getMax(), moved);
 }
 
 // A plan shows no heights.
@@ -170,7 +176,7 @@ double Portrait::findChange(const Part& part, double moved) {
 // A sweep along a helix is made from polynomials.
 bool Portrait::areAlike(const Part& a, const Part& b, double moved) {
   return std::abs(a.size - b.size) < 1e-4 + 1e-4 * std::abs(a.size) + findChange(a, moved) &&
-         ::areAlike(a.box, b.box, moved) && ::areAlike(a.aslant, b.aslant, moved);
+         ::areAlike(a.box, b.box, moved) && ::areAlike(a.aslant, b.aslant, steepest * moved);
 }
 
 bool Portrait::differAtFeet(const Part& a, const Part& b, double moved) {
