@@ -150,6 +150,15 @@ class FlightBuilder {
       bendLegs(legs, turnsLeft ? flight.bend : -flight.bend, flight.width);
       if (cell.roundAndResetLocationPaths(legs, true, flight.numTreads()) != ErrCode::ok) return nullptr;
     }
+    StairsWinderPattern& pattern = *cell.getWinderPatternForWrite();
+    // Two parallel treads at each end would leave few treads no room to turn.
+    if (flight.numTreads() < 11) {
+      pattern.setNumberOfStraightStepsAtBegin(run, 0);
+      pattern.setNumberOfStraightStepsAtEnd(run, 0);
+    }
+    // The middle leg of a U may be too short for two. With room to spare it takes them however it is rounded.
+    const bool hasFillets = flight.innerFillet > 0 && (flight.kind == Flight::LWinder ||
+                                                       pattern.isValidFilletRadius(run, 1.02 * flight.innerFillet));
     OwnerArr<GCurve> legs = copyCurves(cell.getLocationPath());
     const GCurve& fixed = flight.isPlacedByTop ? *legs.back() : *legs.front();
     const XYZ from = fixed.getEnd(flight.isPlacedByTop), along = fixed.unitTangent(0, true);
@@ -161,16 +170,8 @@ class FlightBuilder {
       leg = makeOwner<GLine>(m_place.round(leg->getEnd(0)), m_place.round(leg->getEnd(1)));
     }
     if (run->resetWinderLocationPath(legs) != ErrCode::ok) return nullptr;
-    StairsWinderPattern& pattern = *run->getWinderRunCellFW()->getWinderPatternForWrite();
-    // Two parallel treads at each end would leave few treads no room to turn.
-    if (flight.numTreads() < 11) {
-      pattern.setNumberOfStraightStepsAtBegin(run, 0);
-      pattern.setNumberOfStraightStepsAtEnd(run, 0);
-    }
     catchUp(*run);  // legs that were rounded end with whole treads again
-    // The middle leg of a U may be too short for two fillets.
-    const bool hasRoom = flight.kind == Flight::LWinder || pattern.isValidFilletRadius(run, flight.innerFillet);
-    if (flight.innerFillet > 0 && hasRoom) {
+    if (hasFillets) {
       pattern.setHasFilletAtInnerCorner(run, true);
       pattern.setFilletRadiusAtInnerCorner(run, flight.innerFillet);
     }
