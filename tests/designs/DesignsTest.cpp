@@ -205,6 +205,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {2005000125, "mixed flights", "drawn"},    // the ends of an upright piece of a rail lie a hair apart in plan
       {2044000078, "mixed flights", "place"},    // a nosing lies as far off a straight rail as it may
       {2120000118, "angled winder", "drawn"},    // a riser of a winder meets its corner but for a hair
+      {1751000236, "U winder", "drawn"},         // a riser passes a corner as near as it may to count as before it
       {2073000100, "angled winder", "drawn"},    // two nosings are all but equally far off a straight rail
       {2146100435, "U winder", "place"},         // a riser lies as far from a corner as it may to end there
       {1810000106, "angled winder", "drawn"},    // the slope of a carriage just reaches the next riser at a corner

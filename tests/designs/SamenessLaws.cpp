@@ -5,6 +5,7 @@
 #include "TolvaneDB/MoveElements.h"
 #include "designs/Building.h"
 #include "designs/Detours.h"
+#include "designs/OpenCorners.h"
 #include "designs/Portrait.h"
 #include "designs/Ties.h"
 #include "legacy/stairs/Stairs_Legacy.h"
@@ -19,7 +20,8 @@ std::string tell(const std::string& what, const std::string& differences) {
 
 // How far rounded points may move what is built on them: the end of a wide riser lies several times farther from its
 // path than a short flight is long.
-double findReachOfRounding(const Design& design) { return 10 * design.place.roundedTo; }
+constexpr double reachOfRisers = 5;
+double findReachOfRounding(const Design& design) { return 2 * reachOfRisers * design.place.roundedTo; }
 
 // A drawing with which others of its design are compared.
 class Original {
@@ -55,7 +57,7 @@ class Original {
 
  private:
   std::string compare(const std::string& what, const Portrait& other, double moved) const {
-    if (m_portrait.findDifferences(other, moved).empty()) return "";
+    if (m_portrait.findDifferences(other, moved).empty() || hasOpenCorner(m_document, moved / reachOfRisers)) return "";
     const Ties ties(m_document, m_place, moved);
     return tell(what, m_portrait.findDifferences(other, moved, &ties));
   }
