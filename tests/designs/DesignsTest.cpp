@@ -210,6 +210,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {2146100435, "U winder", "place"},         // a riser lies as far from a corner as it may to end there
       {1810000106, "angled winder", "drawn"},    // the slope of a carriage just reaches the next riser at a corner
       {1775000168, "U winder", "drawn"},         // the end of a carriage is a steep spike
+      {1811000206, "U winder", "drawn"},         // a riser all but touches the circle of a carriage, before its fillet
   };
   for (const auto& [seed, shape, law] : designs) {
     Range range;

@@ -43,21 +43,27 @@ struct Notch {
   double part, height;
 };
 
+// Beyond the ends of the edge the support goes on straight.
 std::vector<Notch> findNotches(const GCurve& flatEdge, const Steps& steps) {
   const double length = flatEdge.approxLength();
-  Owner<GCurve> carrier = flatEdge.copy();
-  const double beyond = as<GArc>(carrier.get()) ? pi / 2 : steps.width;
-  for (const int end : {0, 1}) carrier->setEndParam(end, flatEdge.getEndParam(end) + (end ? beyond : -beyond));
   std::vector<Notch> notches;
-  for (const Steps::Riser& riser : steps.risers) {
-    const CurveMeetings meetings = intersectCurves(*carrier, *riser.curve);
-    for (std::size_t i = 0; i < meetings.points.size(); ++i) {
-      const double part = flatEdge.invertPoint(meetings.points[i]);
-      const XYZ ahead = flatEdge.unitTangent(part, true), along = riser.curve->unitTangent(meetings.paramsB[i]);
-      if (findDrawnSense(ahead, along, riser.curve->approxLength())) continue;  // one that ends beside the edge
-      notches.push_back({part + steps.rearOffset / std::abs(vecCross2d(ahead, along)) / length, riser.notchHeight});
+  const auto addAlong = [&](const GCurve& curve, double start) {
+    const Interval range = curve.getEndParams();
+    for (const Steps::Riser& riser : steps.risers) {
+      const CurveMeetings meetings = intersectCurves(curve, *riser.curve);
+      for (std::size_t i = 0; i < meetings.points.size(); ++i) {
+        const XYZ ahead = curve.unitTangent(meetings.paramsA[i]), along = riser.curve->unitTangent(meetings.paramsB[i]);
+        if (findDrawnSense(ahead, along, riser.curve->approxLength())) continue;  // one that ends beside the edge
+        const double way = (meetings.paramsA[i] - range.start) / range.length() * curve.approxLength() +
+                           steps.rearOffset / std::abs(vecCross2d(ahead, along));
+        notches.push_back({start + way / length, riser.notchHeight});
+      }
     }
-  }
+  };
+  const XYZ before = flatEdge.unitTangent(0, true) * steps.width, after = flatEdge.unitTangent(1, true) * steps.width;
+  addAlong(GLine(flatEdge.getEnd(0) - before, flatEdge.getEnd(0)), -steps.width / length);
+  addAlong(flatEdge, 0);
+  addAlong(GLine(flatEdge.getEnd(1), flatEdge.getEnd(1) + after), 1);
   std::ranges::sort(notches, {}, &Notch::part);
   return notches;
 }
