@@ -33,7 +33,8 @@ class RailLoopCut {
     if (isMitred()) return trimTo(getMitrePlane());
     if (isUprightLineAtHelix())
       return trimTo({m_other.point, asUnitOrZero(vecCross(vecCross(zAxis, m_other.tangent), m_other.tangent))}, false);
-    if (m_own.isUpright) return nullptr;
+    constexpr double steepest = 0.1;  // cosine; there an upright cut is ten times as long as the rail is thick
+    if (vecLength2d(m_own.tangent) < steepest) return nullptr;
     return makeOwner<Plane>(m_own.point, asUnitOrZero(atHeight(m_own.tangent, 0)));
   }
 
