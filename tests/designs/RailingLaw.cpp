@@ -327,7 +327,10 @@ class RailingInspection {
     const auto topAt = [&](const Sample& here) {
       const double place = std::clamp(here.position / line.length * std::ssize(samples) - 0.5, 0., samples.size() - 1.);
       const auto before = static_cast<std::size_t>(place), after = std::min(before + 1, samples.size() - 1);
-      const double expected = std::lerp(tops[before], tops[after], place - static_cast<double>(before));
+      // Where a rail without transitions goes on above all risers that meet, its end shows under the next piece.
+      const double expected = rails.heights.size() == 1
+                                  ? std::max(tops[before], tops[after])
+                                  : std::lerp(tops[before], tops[after], place - static_cast<double>(before));
       return findNearby(here.tops, expected).value_or(expected);
     };
     std::optional<RailHeights::Fault> fault;
