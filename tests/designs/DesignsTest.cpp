@@ -194,6 +194,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {2110002343, "aside", "redrawn"},          // rails meet right on the line of a short piece
       {2078000849, "older winder", "drawn"},     // an upright piece of a rail is just within reach of a baluster
       {2090002401, "round ramp", "drawn"},       // the last pattern of balusters just fits
+      {1878000028, "older walk", "way"},         // the sides of a flight do not begin opposite each other
       {2005000070, "mixed flights", "drawn"},    // a baluster stands a sixteenth of an inch behind a bend of its rail
       {2071056111, "older walk", "railings"},    // a post lies beyond the askew riser at which its railing begins
       {1721000433, "U winder", "railings"},      // four risers meet next to the corner of a railing

@@ -189,7 +189,8 @@ Owner<LandingCurves> Stairs_Legacy::layOutLanding(int runIndex) const {
   const GCurve *left = run ? findSketchCurve(*this, run->m_leftBdryId) : nullptr,
                *right = run ? findSketchCurve(*this, run->m_rightBdryId) : nullptr;
   if (!next || !left || !right) return nullptr;
-  return makeLanding(*this, *run, *next, vecDist(left->getEnd(0), right->getEnd(0)));
+  // Square across: where somebody moved a riser line, the sides need not begin opposite each other.
+  return makeLanding(*this, *run, *next, left->closestPoint(right->getEnd(0), true).distance);
 }
 
 bool Stairs_Legacy::hasLandingsToLayOut() const {
