@@ -25,7 +25,13 @@ std::optional<double> findSideEndParam(const GCurve& side, int end, const Surfac
     return present + outwards * StairsSupportUtils::getAngleToReach(*helix, end, other.point());
   if (const auto* helix = as<GCylindricalHelix>(other.curve); helix && as<GArc>(&side))
     return present - outwards * StairsSupportUtils::getAngleToReach(*helix, other.end, side.getEnd(end));
-  return intersectSurfWithCurveNearEnd(cut, side, end);
+  std::optional<double> param = intersectSurfWithCurveNearEnd(cut, side, end);
+  // Beside a narrow well it may have been drawn to touch the round side of the next one, and pass it by a hair.
+  if (const auto* round = as<CylSurf>(&cut); round && !param) {
+    const auto nearest = closestPointsOnCurves(side, GLine(round->getBasePnt(), round->getBasePnt() + zAxis));
+    if (nearest && nearest->distance <= round->getRadius() + drawingTolerance) param = nearest->param;
+  }
+  return param;
 }
 
 // Both ends at once: that of a short side may reach its cut only where the other end was lengthened.

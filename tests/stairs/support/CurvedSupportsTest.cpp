@@ -156,6 +156,26 @@ TEST_F(CurvedSupports, HelicesAndTheArcsOfARoundLandingMeetAtItsHeight) {
   EXPECT_NEAR(UnitedSupports(*stairs).overlap, 0, 0.01);
 }
 
+// The well is as narrow as the stringer is thick, so the side of that before it just touches the round one.
+TEST_F(CurvedSupports, AStringerEndsAtTheRoundSideThatItTouches) {
+  const StairsRun& lower = addRun({}, {5, 0, 0});
+  for (const double hair : {0., -3e-5, 3e-5}) {
+    SCOPED_TRACE(hair);
+    edit([&] {
+      const XYZ centre{5 - 0.4, -1.5 + hair, lower.getTopElevation()};
+      const StairsRun* upper =
+          StairsRun::createSpiralRun(&document, stairs->getId(), centre, 1.9, 0, 3, true, Justification::Center);
+      StairsLanding::createAutomaticLanding(&document, lower.getId(), upper->getId());
+    });
+    const CurveLoop& side = *supportOf(lower, 1).getBoundaryCurveLoop3d(SupportBoundary::Right);
+    EXPECT_NEAR(side.last()->getEnd(1).x, 4.6, 0.01);
+    edit([&] {
+      document.deleteElementAndChildren(document.all<StairsLanding>().back()->getId());
+      document.deleteElementAndChildren(document.all<StairsRun>().back()->getId());
+    });
+  }
+}
+
 TEST_F(CurvedSupports, AWindersStringersShowTheirEdgesAtCornersOnly) {
   addWinder(12, 2, false);
   int corners = 0, kinks = 0;
