@@ -240,6 +240,27 @@ TEST_F(RailSolidTest, AShortGapAtACornerIsClosed) {
   }
 }
 
+// As beside the risers of a winder.
+TEST_F(RailSolidTest, OneMitreCutsSlopesThatReachTheirCornerAtTwoHeights) {
+  useTopRail(document, RailSection::Flat);
+  const ElementId railId = add(polyline({{0, 0, 0}, {4, 0, 0}})).getTopRail();
+  for (const double step : {0.0, 0.07, -0.07}) {
+    OwnerArr<CurveLoop> loops;
+    loops.append(owned(polyline({{0, 0, 0}, {4, 0, 2}})));
+    loops.append(owned(polyline({{4, 0, 2 + step}, {4, 4, 4 + step}})));
+    ContinuousRailSweepInfo info(&document, railId, false);
+    Geometry solid;
+    ASSERT_EQ(StairsRailingGeometryUtils::sweepProfileAlongPath({info}, loops, &solid), ErrCode::ok);
+    const XYZ across = asUnitOrZero({1, 1, 1});
+    std::vector<double> cuts;
+    for (const Face* face : solid.getFaces())
+      if (const auto* plane = as<Plane>(face->getSurface()); plane && vecsAreParallel(plane->getNorm(), across))
+        cuts.push_back(vecDot(plane->getOrigin(), across));
+    ASSERT_EQ(cuts.size(), 2u);
+    EXPECT_NEAR(cuts[0], cuts[1], 1e-6) << step;
+  }
+}
+
 // The last pieces are too short for their mitres, so each is swept alone.
 TEST_F(RailSolidTest, AnUprightPieceStandsSquareToItsRailInEveryDirection) {
   useTopRail(document, RailSection::Flat);

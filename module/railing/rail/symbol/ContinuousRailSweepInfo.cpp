@@ -56,11 +56,18 @@ class RailLoopCut {
            (m_profile.isCircular || (m_at.isPlain && m_at.neighbourIsPlain));
   }
 
+  // The two may come to their corner at different heights, and one plane cuts both.
+  XYZ findMiddleOfCorner() const {
+    XYZ sum;
+    for (const std::size_t end : {0, 1})
+      sum += m_joint.findMitredCorner(m_profile.bounds, end).value_or(m_joint.ends[end].point);
+    return sum / 2;
+  }
+
   Plane getMitrePlane() const {
     const XYZ &own = m_own.tangent, &other = m_other.tangent;
-    if (m_joint.isStraight()) return {m_own.point, own};
-    XYZ origin =
-        m_joint.findMitredCorner(m_profile.bounds, static_cast<std::size_t>(1 - m_at.end)).value_or(m_own.point);
+    XYZ origin = findMiddleOfCorner();
+    if (m_joint.isStraight()) return {origin, own};
     // An upright piece is centred on the path, while its neighbour hangs below it: their axes meet lower.
     if ((m_profile.isCircular || m_profile.isSquare) && m_joint.hasUprightEnd())
       origin.z -= m_profile.bounds.size() / 2 / std::sin(vecAngle(own, other));
