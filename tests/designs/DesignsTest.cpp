@@ -214,6 +214,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1810000106, "angled winder", "drawn"},    // the slope of a carriage just reaches the next riser at a corner
       {1775000168, "U winder", "drawn"},         // the end of a carriage is a steep spike
       {1811000206, "U winder", "drawn"},         // a riser all but touches the circle of a carriage, before its fillet
+      {1800000071, "U winder", "drawn"},         // two slopes of a carriage that is set in cross far from their joint
   };
   for (const auto& [seed, shape, law] : designs) {
     Range range;

@@ -42,6 +42,8 @@ Err setSupportPathHeights(CurveLoop& path, double start, double end);
 // Where the support runs beside the curve of its host. A positive offset takes a stringer away from the treads, and a
 // carriage further under them. None where that would pass the centre of a bend.
 Owner<GCurve> copyHostCurveAside(const StairsSupport& support);
+// The same for another curve of that side.
+Owner<GCurve> copyHostCurveAside(const StairsSupport& support, int tag);
 
 bool areSupportsOnDifferentRuns(const StairsSupport& a, const StairsSupport& b);
 

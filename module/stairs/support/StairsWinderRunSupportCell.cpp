@@ -60,6 +60,12 @@ const GLine* findWinderSupportReferenceLine(const StairsSupport& support, bool p
   return ownLine;
 }
 
+// Supports that are set in lead from corner to corner there, and have their own slopes.
+double getSlopeAngleAside(const StairsSupport& support, const GLine& line) {
+  const Owner<GCurve> aside = StairsSupportUtils::copyHostCurveAside(support, static_cast<int>(line.getId()));
+  return StairsSupportUtils::getSlopeAngle(aside.get()).value_or(0);
+}
+
 // A short level piece beside a fillet.
 bool hasNoRoomForMitres(const StairsSupport& support) {
   const auto neighbourAt = [&](int end) {
@@ -74,15 +80,15 @@ bool hasNoRoomForMitres(const StairsSupport& support) {
 double StairsWinderRunSupportCell::getHeightShiftForSupportPathLoop() const {
   const GLine* line = getSupport() ? findWinderSupportReferenceLine(*getSupport(), true) : nullptr;
   return line ? StairsSupportUtils::computeSupportPathHeightShift(*getSupport(),
-                                                                  StairsSupportUtils::getLineSlopeAngle(*line))
+                                                                  getSlopeAngleAside(*getSupport(), *line))
               : 0;
 }
 
 double StairsWinderRunSupportCell::getProfileLoopScaleFactor() const {
   if (!getSupport()) return 0;
   const GLine* reference = findWinderSupportReferenceLine(*getSupport(), false);
-  const auto cosineOf = [](const GLine* line) {
-    return line ? std::cos(StairsSupportUtils::getLineSlopeAngle(*line)) : 1;
+  const auto cosineOf = [this](const GLine* line) {
+    return line ? std::cos(getSlopeAngleAside(*getSupport(), *line)) : 1;
   };
   if (!reference || cosineOf(reference) <= almostZero) return 1;
   const double own = cosineOf(as<GLine>(getSupport()->getHostRefCrv()));

@@ -53,7 +53,11 @@ void trimSupportSide(GCurve& side, const StairsSupport& support) {
 // -- Path
 
 Owner<GCurve> StairsSupportUtils::copyHostCurveAside(const StairsSupport& support) {
-  const GCurve* curve = support.getSupportHostRefCrv();
+  return support.getSupportHostRefCrv() ? copyHostCurveAside(support, support.getHostRefCrvTag()) : nullptr;
+}
+
+Owner<GCurve> StairsSupportUtils::copyHostCurveAside(const StairsSupport& support, int tag) {
+  const GCurve* curve = support.getHostComponent()->getSupportPathCurveFromTag(tag);
   const int side = support.getSideIdxFromInternalPerspective();
   const double offset = side < 2 ? support.getHorizontalOffset() : 0;
   if (!curve || std::abs(offset) <= almostZero) return curve ? curve->copy() : nullptr;
@@ -62,8 +66,7 @@ Owner<GCurve> StairsSupportUtils::copyHostCurveAside(const StairsSupport& suppor
   if (support.isLandingSupport() || !as<GLine>(aside.get())) return aside;
   // Two legs of a run are as high at their corner there as they are at the side.
   for (const int end : {0, 1}) {
-    const auto* next =
-        as<GLine>(support.getHostComponent()->getAdjacentSupportPathCurve(support.getHostRefCrvTag(), end));
+    const auto* next = as<GLine>(support.getHostComponent()->getAdjacentSupportPathCurve(tag, end));
     const auto corner = next ? findDrawnCornerInPlan(*aside, *next->offset(right), aside->getEnd(end)) : std::nullopt;
     const double far = aside->getEndParam(1 - end);
     if (corner && (end ? corner->paramA - far : far - corner->paramA) > drawingTolerance)
