@@ -243,13 +243,18 @@ Owner<Surface> makeCut(const SupportCurveEnd& self, const SupportCurveEnd& other
   return makeCornerCut(own, next, !forRoom && runsThrough);
 }
 
-// Of two that are parallel where they meet, by more than a hair.
-bool overlapSideways(const SupportCurveEnd& self, const SupportCurveEnd& other) {
+// The room of another one, parallel to the support, in the coordinates of its profile.
+Interval findSidesBeside(const SupportCurveEnd& self, const SupportCurveEnd& other) {
   const XYZ ahead = self.planDirection();
   const double apart = vecDot(other.point() - self.point(), vecCross(ahead, zAxis));
-  const auto [left, right] = vecDot(ahead, other.planDirection()) > 0 ? std::pair(other.body.minX, other.body.maxX)
-                                                                      : std::pair(-other.body.maxX, -other.body.minX);
-  return apart + left < self.body.maxX - drawingTolerance && apart + right > self.body.minX + drawingTolerance;
+  return vecDot(ahead, other.planDirection()) > 0 ? Interval{apart + other.body.minX, apart + other.body.maxX}
+                                                  : Interval{apart - other.body.maxX, apart - other.body.minX};
+}
+
+// By more than a hair.
+bool overlapSideways(const SupportCurveEnd& self, const SupportCurveEnd& other) {
+  const Interval sides = findSidesBeside(self, other);
+  return sides.start < self.body.maxX - drawingTolerance && sides.end > self.body.minX + drawingTolerance;
 }
 
 // What the cuts at its ends leave of the shortest edge; below zero where they cross.
@@ -397,6 +402,22 @@ bool runsBack(const SupportCurveEnd& self, const SupportCurveEnd& other) {
 
 bool coverEachOther(const SupportCurveEnd& self, const SupportCurveEnd& other) {
   return runsBack(self, other) && overlapSideways(self, other);
+}
+
+std::vector<XYZ> findWaysPastSides(const SupportCurveEnd& self, const SupportCurveEnd& other) {
+  if (!runsBack(self, other)) {
+    const XYZ apart = atHeight(self.point() - other.point(), 0);
+    return {vecLength(apart) <= drawingTolerance ? apart : XYZ()};
+  }
+  // Past each side that the two have in common.
+  const Interval sides = findSidesBeside(self, other);
+  const auto reachPast = [](double side, double own) {
+    return std::abs(side - own) <= drawingTolerance ? 1.5 * drawingTolerance : 0;
+  };
+  const XYZ right = vecCross(self.planDirection(), zAxis);
+  const double pastLeft = reachPast(sides.start, self.body.minX), pastRight = reachPast(sides.end, self.body.maxX);
+  if (pastLeft + pastRight == 0) return {XYZ()};
+  return {right * -pastLeft, right * pastRight};
 }
 
 bool windsTooCloseFor(const SupportCurveEnd& self, const SupportCurveEnd& other) {

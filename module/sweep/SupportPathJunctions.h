@@ -86,6 +86,9 @@ int findSupportSense(const SupportCurveEnd& self, const SupportCurveEnd& other);
 bool runsBack(const SupportCurveEnd& self, const SupportCurveEnd& other);
 // Whether the two have no room beside each other then.
 bool coverEachOther(const SupportCurveEnd& self, const SupportCurveEnd& other);
+// The moves of the second one after which all of them together take its room out of the first one. Where the two were
+// drawn a hair apart, so much of the first one would else stay as a fin.
+std::vector<XYZ> findWaysPastSides(const SupportCurveEnd& self, const SupportCurveEnd& other);
 // Whether the first support winds in so narrow a circle that the second one, which lies in it, cannot end at its side.
 // Of two that wind, the upper one does.
 bool windsTooCloseFor(const SupportCurveEnd& self, const SupportCurveEnd& other);

@@ -215,6 +215,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1775000168, "U winder", "drawn"},         // the end of a carriage is a steep spike
       {1811000206, "U winder", "drawn"},         // a riser all but touches the circle of a carriage, before its fillet
       {1800000071, "U winder", "drawn"},         // two slopes of a carriage that is set in cross far from their joint
+      {1877000026, "two balusters", "drawn"},    // two stringers share a well that is as wide as one
   };
   for (const auto& [seed, shape, law] : designs) {
     Range range;

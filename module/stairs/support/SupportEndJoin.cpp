@@ -137,18 +137,18 @@ Err StairsSupportJoinEndGStep::giveWayToNeighbours(StairsSupport& support, const
     if (other.getIsShort() || !other.getStairsSupportType()) continue;  // without a type it goes in this round
     const SupportCurveEnd beside = other.getPathEnd(at.end);
     if (!windsTooCloseFor(joint.own, beside) && (joint.other.isOnRun || !coverEachOther(joint.own, beside))) break;
-    Geometry body;
-    body.setGeomGenerator(this);
-    if (const Err err =
-            StairsSupportBaseGStep::createSupportGeometry(other, *other.getSupportPathCurveLoop(), true, body))
-      return err;
-    // Where the two were drawn a hair apart, so much of this one would stay as a fin.
-    if (const XYZ apart = atHeight(joint.own.point() - beside.point(), 0); vecLength(apart) <= drawingTolerance)
-      body.move(apart);
-    // In the order of its own joints. Of the other flight the far end is out of reach.
-    for (const int end : {0, 1})
-      if (end == at.end || &at != &row.back()) cutSweptEnd(other, end, *this, body);
-    if (const Err err = booleanSolidsAbsorbSecondOperand(solid, body, BooleanKind::Difference)) return err;
+    for (const XYZ& aside : findWaysPastSides(joint.own, beside)) {
+      Geometry body;
+      body.setGeomGenerator(this);
+      if (const Err err =
+              StairsSupportBaseGStep::createSupportGeometry(other, *other.getSupportPathCurveLoop(), true, body))
+        return err;
+      body.move(aside);
+      // In the order of its own joints. Of the other flight the far end is out of reach.
+      for (const int end : {0, 1})
+        if (end == at.end || &at != &row.back()) cutSweptEnd(other, end, *this, body);
+      if (const Err err = booleanSolidsAbsorbSecondOperand(solid, body, BooleanKind::Difference)) return err;
+    }
   }
   return ErrCode::ok;
 }
