@@ -95,9 +95,12 @@ Portrait::Portrait(const ADocument& document, const Trf& frame) {
     for (const Drawing::Line& line : Drawing(*graphics).lines) {
       if (isArrow(line.category)) continue;
       Part& all = lines[line.category];
-      all.size += line.curve->exactLengthSlowlyComputed();
+      const double length = line.curve->exactLengthSlowlyComputed();
+      const Outline box = flatten(line.curve->computeOwnOutline(toFrame));
+      all.size += length;
       ++all.numLines;
-      all.box.grow(flatten(line.curve->computeOwnOutline(toFrame)));
+      all.centre += (middleOf(box) - all.centre) * (all.size > 0 ? length / all.size : 0);
+      all.box.grow(box);
       all.aslant.grow(flatten(line.curve->computeOwnOutline(toAslant)));
     }
     for (const auto& [category, all] : lines) m_parts[nameKind(*element, "plan lines of ", category)].push_back(all);
@@ -175,8 +178,10 @@ double Portrait::findChange(const Part& part, double moved) {
 
 // A sweep along a helix is made from polynomials.
 bool Portrait::areAlike(const Part& a, const Part& b, double moved) {
+  const bool haveCentres = a.numLines > 0 && b.numLines > 0;  // those that were written have none
   return std::abs(a.size - b.size) < 1e-4 + 1e-4 * std::abs(a.size) + findChange(a, moved) &&
-         ::areAlike(a.box, b.box, moved) && ::areAlike(a.aslant, b.aslant, steepest * moved);
+         ::areAlike(a.box, b.box, moved) && ::areAlike(a.aslant, b.aslant, steepest * moved) &&
+         (!haveCentres || vecDist(a.centre, b.centre) < 2e-4 + moved);
 }
 
 bool Portrait::differAtFeet(const Part& a, const Part& b, double moved) {

@@ -45,6 +45,7 @@ class Portrait {
     double size;          // volume or length
     Outline box, aslant;  // along the axes of the frame, and along others
     int numLines = 0;     // whose lengths add up to its size; 0 for a solid
+    XYZ centre;           // of those lines, which tells when one of them lies elsewhere between the others
   };
   using Parts = std::vector<Part>;
   void addSolids(const DBView& view, const Element& element, const Trf& toFrame, const std::string& where = "");
