@@ -112,23 +112,41 @@ int TreadWalk::findRiserAt(int tread, const XYZ& point) const {
   return -1;
 }
 
-// Between risers that fan out it goes by the angle, so that a helix stays one.
-double TreadWalk::findProgress(int tread, const XYZ& point) const {
+// Between risers that fan out it goes by the angle, so that a helix stays one. None in a point in which both end.
+std::optional<double> TreadWalk::findProgress(int tread, const XYZ& point) const {
   const GCurve *front = findNearestRiserCurve(tread, tread, point),
                *back = findNearestRiserCurve(tread, tread + 1, point);
   if (!front || !back) return 0;
   double behind = distanceOnGround(*front, point), ahead = distanceOnGround(*back, point);
+  if (std::max(behind, ahead) < vertexTolerance) return {};
   if (const auto* a = as<GLine>(front), *b = as<GLine>(back); a && b) {
     const XYZ onGround = atHeight(point, 0);
-    behind = pntLineDist(onGround, *a);
-    ahead = pntLineDist(onGround, *b);
-    if (const auto apex = findDrawnCornerInPlan(*a, *b, a->getEnd(0))) {
-      const double radius = std::max({vecDist(apex->point, onGround), behind, ahead, almostZero});
-      behind = radius * std::asin(behind / radius);
-      ahead = radius * std::asin(ahead / radius);
+    const auto apex = findDrawnCornerInPlan(*a, *b, a->getEnd(0));
+    if (apex && coincideInPlan(apex->point, onGround)) return behind < ahead ? 0 : 1;
+    // What is on the tread may lie beyond a riser by less than the tolerance; farther behind the line of a bent one the
+    // tread itself goes on.
+    const double inwards = m_treads[tread].outline.loop->isCCW(zAxis) ? 1 : -1;
+    const auto findDistance = [&](const GLine& riser) {
+      const double distance = inwards * vecCross2d(riser.unitTangent(0, true), onGround - riser.getEnd(0));
+      return distance < -m_tolerance ? -distance : distance;
+    };
+    behind = findDistance(*a);
+    ahead = findDistance(*b);
+    if (apex) {
+      const double radius = std::max({vecDist(apex->point, onGround), std::abs(behind), std::abs(ahead)});
+      behind = std::asin(behind / radius);
+      ahead = std::asin(ahead / radius);
     }
   }
   return behind + ahead < almostZero ? 0 : behind / (behind + ahead);
+}
+
+std::array<double, 2> TreadWalk::findProgress(const GCurve& curve, const Stay& stay) const {
+  const auto start = findProgress(stay.tread, curve.evaluate(stay.params.start)),
+             end = findProgress(stay.tread, curve.evaluate(stay.params.end));
+  const auto findOther = [](double progress) { return progress < 0.5 ? 1. : 0.; };
+  const double from = start ? *start : end ? findOther(*end) : 0;
+  return {from, end ? *end : findOther(from)};
 }
 
 std::vector<TreadWalk::Stay> TreadWalk::findStays(const GCurve& curve) const {

@@ -37,8 +37,9 @@ class TreadWalk {
   // A curve goes on from one tread to the other, at these parameters. Those between them are too narrow there for a
   // stay, as winders round a newel are.
   bool connects(const GCurve& curve, double leave, int from, double enter, int to) const;
-  // The part of the way from the tread's riser with its own number to the next one, 0..1.
-  double findProgress(int tread, const XYZ& point) const;
+  // At both ends of the stay, the part of the way from the tread's riser with its own number to the next one: 0..1, or
+  // a hair beyond. Where the two meet it is on the one that is not at its other end.
+  std::array<double, 2> findProgress(const GCurve& curve, const Stay& stay) const;
 
   std::vector<Stay> findStays(const GCurve& curve) const;  // on all treads
   // Those of them that follow each other from the parameter on, beginning near the tread.
@@ -70,6 +71,7 @@ class TreadWalk {
   int findPlace(int tread, const XYZ& point, double tolerance) const;
   const GCurve* findNearestRiserCurve(int tread, int riser, const XYZ& point) const;
   int findRiserAt(int tread, const XYZ& point) const;
+  std::optional<double> findProgress(int tread, const XYZ& point) const;
   int findTreadBeyondTurn(int tread, const XYZ& corner) const;
   StairsSegmentProfile makeProfile(const GCurve& curve, const std::vector<Stay>& stays, int& tread,
                                    const CrossingHeight& height) const;

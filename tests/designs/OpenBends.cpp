@@ -23,14 +23,15 @@ HeightLine findNosings(const StairsRun& run, const GCurve& curve) {
   data.computeTreadOutlines(outlines);
   const TreadWalk treads(std::move(outlines), drawingTolerance);
   HeightLine nosings;
-  for (const TreadWalk::Stay& stay : treads.findStays(curve))
+  for (const TreadWalk::Stay& stay : treads.findStays(curve)) {
+    const auto progress = treads.findProgress(curve, stay);
     for (const int end : {0, 1}) {
-      const double param = end ? stay.params.end : stay.params.start,
-                   progress = treads.findProgress(stay.tread, curve.evaluate(param)),
-                   height =
-                       std::lerp(data.getRiserElevation(stay.tread), data.getRiserElevation(stay.tread + 1), progress);
-      if (height < run.getTopElevation() + almostZero) nosings.push_back({param, height});
+      const double height =
+          std::lerp(data.getRiserElevation(stay.tread), data.getRiserElevation(stay.tread + 1), progress[end]);
+      if (height < run.getTopElevation() + almostZero)
+        nosings.push_back({end ? stay.params.end : stay.params.start, height});
     }
+  }
   std::ranges::sort(nosings, {}, &HeightKnot::height);
   const auto same = std::ranges::unique(nosings, doublesAlmostEqual, &HeightKnot::height);
   nosings.erase(same.begin(), same.end());

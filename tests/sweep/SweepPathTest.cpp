@@ -4,6 +4,7 @@
 #include "sweep/StairsElevationEngine.h"
 #include "sweep/StringerSweepInfos.h"
 #include "sweep/SweepCurves.h"
+#include "sweep/TreadWalk.h"
 
 namespace {
 struct ChosenSweepInfo : StairsSweepInfo {
@@ -224,6 +225,34 @@ TEST(SweepPath, AMiddlePathJoinsPointsOfEqualHeight) {
   inner.appendSegmentWithHeights(*levelArc({}, 2, 0, -pi / 2), {0, 3});
   outer.appendSegmentWithHeights(*levelArc({}, 6, 0, -pi / 2), {0, 3});
   EXPECT_EQ(between(inner, outer), "(3,0,0)~(0,-3,3)");
+}
+
+TEST(TreadWalk, TellsHowFarACurveIsFromRiserToRiser) {
+  const std::vector<XYZ> tread{{0, 0, 0}, {4, 0, 0}, {4, 1, 0}, {0, 1, 0}},
+      winder{{0, 0, 0}, {4, 0, 0}, {4, 4, 0}},                           // both risers end in the origin
+      askew{{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {1, 1, 0}, {0.5, 0.1, 0}};  // and here only one of them
+  const double besideByAngle = std::atan(0.001) / (pi / 4);
+  const struct {
+    const std::vector<XYZ>& outline;
+    std::vector<int> risers;
+    XYZ from, to;
+    std::array<double, 2> expected;
+  } cases[] = {
+      {tread, {0, -1, 1, -1}, {2, -0.001, 0}, {2, 0.25, 0}, {-0.001, 0.25}},
+      {tread, {1, -1, 0, -1}, {2, 0.25, 0}, {2, 1.001, 0}, {0.75, -0.001}},
+      {winder, {0, -1, 1}, {3, 3 * std::tan(pi / 8), 0}, {4, -0.004, 0}, {0.5, -besideByAngle}},
+      {winder, {0, -1, 1}, {}, {3, 0, 0}, {1, 0}},
+      {winder, {0, -1, 1}, {3, 3, 0}, {1e-5, -1e-5, 0}, {1, 0}},
+      {askew, {0, -1, 1, -1, -1}, {}, {3, 0, 0}, {0, 0}},
+      {askew, {1, -1, 0, -1, -1}, {3, 3, 0}, {}, {0, 1}},
+  };
+  for (const auto& [outline, risers, from, to, expected] : cases) {
+    std::vector<TreadOutline> treads;
+    treads.push_back({owned(closedPolyline(outline)), risers});
+    const GLine way(from, to);
+    const auto progress = TreadWalk(std::move(treads), drawingTolerance).findProgress(way, {0, way.getEndParams(), {}});
+    for (const int end : {0, 1}) EXPECT_NEAR(progress[end], expected[end], 1e-9) << show(from) << show(to) << end;
+  }
 }
 
 // The two knots in the middle are equally far from the straight line, but for a hair, and each near the line over the

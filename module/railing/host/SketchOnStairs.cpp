@@ -55,21 +55,21 @@ const SketchOnStairs::Component* SketchOnStairs::getComponent(ElementId id) {
 
 // -- One curve on one component
 
-double SketchOnStairs::getNosingHeight(const Component& component, int tread, const XYZ& point) const {
-  const StairsRunAndLanding& element = *component.element;
-  if (element.isLanding()) return element.getMinHeight();
-  const auto heightOf = [&](int i) { return std::min(element.getHeightAtRiserNew(i), element.getTopElevation()); };
-  return std::lerp(heightOf(tread), heightOf(tread + 1), component.treads.findProgress(tread, point));
-}
-
 HeightLine SketchOnStairs::findHeights(const Component& component, const GCurve& curve,
                                        const std::vector<TreadWalk::Stay>& stays, const Interval& range) const {
+  const StairsRunAndLanding& element = *component.element;
+  const auto heightOf = [&](int i) { return std::min(element.getHeightAtRiserNew(i), element.getTopElevation()); };
   HeightLine line;
-  for (const TreadWalk::Stay& stay : stays)
-    for (const int end : {0, 1}) {
-      const double param = end ? stay.params.end : stay.params.start;
-      line.push_back({param, getNosingHeight(component, stay.tread, curve.evaluate(param))});
+  for (const TreadWalk::Stay& stay : stays) {
+    std::array<double, 2> heights{element.getMinHeight(), element.getMinHeight()};
+    if (!element.isLanding()) {
+      const auto progress = component.treads.findProgress(curve, stay);
+      for (const int end : {0, 1})
+        heights[end] = std::lerp(heightOf(stay.tread), heightOf(stay.tread + 1), progress[end]);
     }
+    line.push_back({stay.params.start, heights[0]});
+    line.push_back({stay.params.end, heights[1]});
+  }
   line = straightenBetweenLevelEnds(line, nosingSlack * m_riserHeight);
   return simplifyHeightLine(cutHeightLine(line, range), almostZero);
 }

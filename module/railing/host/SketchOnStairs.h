@@ -72,7 +72,6 @@ class SketchOnStairs {
   };
 
   const Component* getComponent(ElementId id);  // null for other elements
-  double getNosingHeight(const Component& component, int tread, const XYZ& point) const;
   HeightLine findHeights(const Component& component, const GCurve& curve, const std::vector<TreadWalk::Stay>& stays,
                          const Interval& range) const;
   // The whole curve goes on beyond the ends of the curve, and has the same parameters.
