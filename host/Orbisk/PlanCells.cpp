@@ -168,7 +168,8 @@ bool PlanCells::addCells() {
       for (const Side& side : loop) (side.isReversed ? m_edges[side.edge].right : m_edges[side.edge].left) = i;
     if (!findMiddle(m_cells[i])) return false;
   }
-  return true;
+  // Curves that lie closer together than they can be told apart at a node lose the cell between them.
+  return std::ranges::none_of(m_edges, [](const Edge& edge) { return edge.left == outside && edge.right == outside; });
 }
 
 std::optional<PlanCells> PlanCells::divide(const std::vector<PlanCurve>& all) {

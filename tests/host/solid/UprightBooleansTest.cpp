@@ -82,6 +82,38 @@ TEST_F(UprightBooleansTest, EndsThatNearlyFallTogetherLeaveTheSidesApart) {
   }
 }
 
+// Two that were drawn on one circle, each from its own corners.
+TEST_F(UprightBooleansTest, OuterSidesThatCrossAtAHairLoseNothing) {
+  const auto ringAbout = [&](const XYZ& centre, double radius, double from, double joint, double to) {
+    const auto arc = [&](double r, double start, double end) {
+      return GArc(centre, r, {1, 0, 0}, {0, 1, 0}, start, end);
+    };
+    const GArc before = arc(radius, from, joint), after = arc(radius, joint, to), inner = arc(1, from, to);
+    CurveLoop outline;
+    outline.appendCopy(before);
+    outline.appendCopy(after);
+    outline.append(makeOwner<GLine>(after.getEnd(1), inner.getEnd(1)));
+    outline.appendCopy(inner);
+    outline.last()->flip();
+    outline.append(makeOwner<GLine>(inner.getEnd(0), before.getEnd(0)));
+    outline.setIsOpen(false);
+    return prism(outline, 1)->getSolidBody().getShape();
+  };
+  const SolidShapePtr ring = ringAbout({}, 3, 0, 1.5, 3);
+  const struct {
+    XYZ aside;
+    double wider, longer;
+  } hairs[] = {{{-1.25e-6, 3.47e-6, 0}, -2.49e-6, 1.1e-7},
+               {{-1.03e-6, -2.32e-6, 0}, 1.4e-6, 1.18e-6},
+               {{2.01e-6, -9.4e-7, 0}, 1.24e-6, -1.19e-6}};
+  for (const auto& [aside, wider, longer] : hairs) {
+    const std::vector<SolidShapePtr> other{ringAbout(aside, 3 + wider, -0.1, 1.45, 3 + longer)};
+    const auto common = combineShapes({ring}, other, BooleanKind::Common, false);
+    ASSERT_TRUE(common && common->shape->numFaces());
+    EXPECT_NEAR(*volumeOf(*common->shape), 12, 1e-4);
+  }
+}
+
 // Up to there the arc runs along the side but for next to nothing.
 TEST_F(UprightBooleansTest, ARoundWallMayMeetAFlatOneAtNextToNoAngle) {
   for (const double lean : {-1e-6, 1e-6, 2e-6, 1e-5, 1e-3}) {
