@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <sstream>
 
+#include "Lumora/CurveTools.h"
+#include "Orbisk/Plane.h"
 #include "Sorvik/FamilySymbol.h"
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/ADocument.h"
@@ -95,7 +97,8 @@ Portrait::Portrait(const ADocument& document, const Trf& frame) {
     for (const Drawing::Line& line : Drawing(*graphics).lines) {
       if (isArrow(line.category)) continue;
       Part& all = lines[line.category];
-      const double length = line.curve->exactLengthSlowlyComputed();
+      const Owner<GCurve> flat = projectCurveOnToPlane(*line.curve, Plane());
+      const double length = flat ? flat->exactLengthSlowlyComputed() : 0;
       const Outline box = flatten(line.curve->computeOwnOutline(toFrame));
       all.size += length;
       ++all.numLines;
