@@ -42,6 +42,14 @@ bool isOfSolids(const std::string& kind, ElementId category) {
 
 bool isOfRailing(const std::string& kind) { return kind.starts_with("solids") && kind.find("Rail") != kind.npos; }
 
+// Of its length, by Simpson's rule: that of an arc in two pieces is the same.
+XYZ findCentre(const GCurve& curve) {
+  constexpr int steps = 16;
+  XYZ sum;
+  for (int i = 0; i <= steps; ++i) sum += curve.evaluate(1. * i / steps, true) * (i % steps == 0 ? 1 : i % 2 ? 4 : 2);
+  return sum / (3 * steps);
+}
+
 XYZ middleOf(const Outline& box) { return (box.getMin() + box.getMax()) / 2; }
 
 constexpr double steepest = 3;  // at the inner side of a winder heights move so many times as far as points
@@ -99,11 +107,11 @@ Portrait::Portrait(const ADocument& document, const Trf& frame) {
       Part& all = lines[line.category];
       const Owner<GCurve> flat = projectCurveOnToPlane(*line.curve, Plane());
       const double length = flat ? flat->exactLengthSlowlyComputed() : 0;
-      const Outline box = flatten(line.curve->computeOwnOutline(toFrame));
       all.size += length;
       ++all.numLines;
-      all.centre += (middleOf(box) - all.centre) * (all.size > 0 ? length / all.size : 0);
-      all.box.grow(box);
+      if (length > 0)
+        all.centre += (atHeight(toFrame.transformPoint(findCentre(*flat)), 0) - all.centre) * (length / all.size);
+      all.box.grow(flatten(line.curve->computeOwnOutline(toFrame)));
       all.aslant.grow(flatten(line.curve->computeOwnOutline(toAslant)));
     }
     for (const auto& [category, all] : lines) m_parts[nameKind(*element, "plan lines of ", category)].push_back(all);
