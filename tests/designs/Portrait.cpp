@@ -192,7 +192,7 @@ bool Portrait::areAlike(const Part& a, const Part& b, double moved) {
   const bool haveCentres = a.numLines > 0 && b.numLines > 0;  // those that were written have none
   return std::abs(a.size - b.size) < 1e-4 + 1e-4 * std::abs(a.size) + findChange(a, moved) &&
          ::areAlike(a.box, b.box, moved) && ::areAlike(a.aslant, b.aslant, steepest * moved) &&
-         (!haveCentres || vecDist(a.centre, b.centre) < 2e-4 + moved);
+         (!haveCentres || areNear(a.centre, b.centre, moved));
 }
 
 bool Portrait::differAtFeet(const Part& a, const Part& b, double moved) {
