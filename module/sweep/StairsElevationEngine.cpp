@@ -1,5 +1,6 @@
 #include "sweep/StairsElevationEngine.h"
 
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 #include "sweep/StairsSweepPath.h"
 
@@ -44,7 +45,7 @@ StairsElevationEngine::StairsElevationEngine(const StairsSweepPath& path, const 
     warn(data ? "Create tread/boundary loops failed." : "No elevation data.");
     return;
   }
-  m_walk = TreadWalk(std::move(treads));
+  m_walk = TreadWalk(std::move(treads), drawingTolerance);
   Arr<const GCurve*> curves;
   for (const Owner<StairsSweepSegment>& segment : path.getSegments()) curves.append(segment->getFlatCurve());
 
@@ -69,8 +70,9 @@ SurfaceHeight StairsElevationEngine::getHeightOnTread(int tread, const XYZ& poin
 
 std::optional<SurfaceHeight> StairsElevationEngine::getHeightAtPoint(const XYZ& point, const Interval& bounds) const {
   std::optional<SurfaceHeight> found;
-  for (const int tread : m_walk.findTreadsAt(point))
-    if (const SurfaceHeight height = getHeightOnTread(tread, point); height.isWithin(bounds)) found = height;
+  for (const double tolerance : {vertexTolerance, drawingTolerance})
+    for (const int tread : found ? std::vector<int>() : m_walk.findTreadsAt(point, tolerance))
+      if (const SurfaceHeight height = getHeightOnTread(tread, point); height.isWithin(bounds)) found = height;
   return found;
 }
 

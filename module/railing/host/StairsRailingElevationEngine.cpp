@@ -38,7 +38,7 @@ StairsRailingElevationEngine::StairsRailingElevationEngine(const StairsRailingHo
     for (int i = 0; i < outline.loop->numCurves(); ++i) outline.risers.push_back(tread->getRiserNumAtCurve(i));
     m_treads.append(std::move(tread));
   }
-  m_walk = TreadWalk(std::move(outlines));
+  m_walk = TreadWalk(std::move(outlines), drawingTolerance);
 }
 
 // -- Treads
