@@ -1,6 +1,5 @@
 #include "sweep/StairsElevationEngine.h"
 
-#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 #include "sweep/StairsSweepPath.h"
 
@@ -45,7 +44,7 @@ StairsElevationEngine::StairsElevationEngine(const StairsSweepPath& path, const 
     warn(data ? "Create tread/boundary loops failed." : "No elevation data.");
     return;
   }
-  m_walk = TreadWalk(std::move(treads), drawingTolerance);
+  m_walk = TreadWalk(std::move(treads));
   Arr<const GCurve*> curves;
   for (const Owner<StairsSweepSegment>& segment : path.getSegments()) curves.append(segment->getFlatCurve());
 
@@ -69,11 +68,11 @@ SurfaceHeight StairsElevationEngine::getHeightOnTread(int tread, const XYZ& poin
 }
 
 std::optional<SurfaceHeight> StairsElevationEngine::getHeightAtPoint(const XYZ& point, const Interval& bounds) const {
-  std::optional<SurfaceHeight> found;
-  for (const double tolerance : {vertexTolerance, drawingTolerance})
-    for (const int tread : found ? std::vector<int>() : m_walk.findTreadsAt(point, tolerance))
-      if (const SurfaceHeight height = getHeightOnTread(tread, point); height.isWithin(bounds)) found = height;
-  return found;
+  const auto heights = m_walk.findHeights(point, [&](int tread) {
+    const SurfaceHeight height = getHeightOnTread(tread, point);
+    return height.isWithin(bounds) ? std::optional(height) : std::nullopt;
+  });
+  return heights.empty() ? std::nullopt : std::optional(heights.back());
 }
 
 // A curve that crosses less than two risers of a flight does not tell how steep it is. The next ones tell.

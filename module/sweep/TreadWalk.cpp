@@ -4,7 +4,6 @@
 
 #include "Tarvek/Vectors.h"
 #include "curves/CurveLoopUtils.h"
-#include "curves/DrawnCurves.h"
 #include "curves/LegacyStairsUtil.h"
 
 namespace {
@@ -52,7 +51,7 @@ std::vector<double> findSplitsByOutline(const GCurve& curve, const OwnerArr<GCur
 
 }  // namespace
 
-TreadWalk::TreadWalk(std::vector<TreadOutline> treads, double tolerance) : m_tolerance(tolerance) {
+TreadWalk::TreadWalk(std::vector<TreadOutline> treads) {
   for (TreadOutline& outline : treads) {
     Tread& tread = m_treads.emplace_back(std::move(outline));
     CurveLoop* loop = tread.outline.loop.get();
@@ -84,6 +83,17 @@ std::vector<int> TreadWalk::findTreadsAt(const XYZ& point, double tolerance) con
   return treads;
 }
 
+std::vector<SurfaceHeight> TreadWalk::findHeights(
+    const XYZ& point, const std::function<std::optional<SurfaceHeight>(int tread)>& heightOn) const {
+  std::vector<SurfaceHeight> heights;
+  for (const double tolerance : {vertexTolerance, drawingTolerance}) {
+    for (const int tread : findTreadsAt(point, tolerance))
+      if (const auto height = heightOn(tread)) heights.push_back(*height);
+    if (!heights.empty()) break;
+  }
+  return heights;
+}
+
 bool TreadWalk::connects(const GCurve& curve, double leave, int from, double enter, int to) const {
   const int numSteps = std::max(std::abs(to - from), 1);
   if (std::abs(enter - leave) >= numSteps * getParamTolerance(curve)) return false;
@@ -106,8 +116,7 @@ const GCurve* TreadWalk::findNearestRiserCurve(int tread, int riser, const XYZ& 
 int TreadWalk::findRiserAt(int tread, const XYZ& point) const {
   const TreadOutline& outline = m_treads[tread].outline;
   for (int i = 0; i < std::ssize(outline.risers); ++i)
-    if (outline.risers[i] >= 0 &&
-        distanceOnGround(*outline.loop->getCurve(i), point) < std::max(m_tolerance, shortCurveTolerance))
+    if (outline.risers[i] >= 0 && distanceOnGround(*outline.loop->getCurve(i), point) < drawingTolerance)
       return outline.risers[i];
   return -1;
 }
@@ -128,7 +137,7 @@ std::optional<double> TreadWalk::findProgress(int tread, const XYZ& point) const
     const double inwards = m_treads[tread].outline.loop->isCCW(zAxis) ? 1 : -1;
     const auto findDistance = [&](const GLine& riser) {
       const double distance = inwards * vecCross2d(riser.unitTangent(0, true), onGround - riser.getEnd(0));
-      return distance < -m_tolerance ? -distance : distance;
+      return distance < -drawingTolerance ? -distance : distance;
     };
     behind = findDistance(*a);
     ahead = findDistance(*b);
@@ -155,8 +164,9 @@ std::vector<TreadWalk::Stay> TreadWalk::findStays(const GCurve& curve) const {
   for (const Owner<GCurve>& piece : pieces) box.grow(piece->computeBBox());
   std::vector<Stay> stays;
   for (int tread = 0; tread < std::ssize(m_treads); ++tread) {
-    if (!m_treads[tread].face || !m_treads[tread].box.intersects(box, m_tolerance)) continue;
-    const std::vector<double> splits = findSplitsByOutline(curve, pieces, *m_treads[tread].outline.loop, m_tolerance);
+    if (!m_treads[tread].face || !m_treads[tread].box.intersects(box, drawingTolerance)) continue;
+    const std::vector<double> splits =
+        findSplitsByOutline(curve, pieces, *m_treads[tread].outline.loop, drawingTolerance);
     for (std::size_t i = 1; i < splits.size(); ++i) {
       const XYZ middle = curve.evaluate((splits[i - 1] + splits[i]) / 2);
       // What lies beside the tread but on the next one belongs to that.

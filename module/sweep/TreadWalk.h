@@ -2,6 +2,7 @@
 #include <functional>
 
 #include "Orbisk/Face.h"
+#include "curves/DrawnCurves.h"
 #include "sweep/StairsElevationData.h"
 
 // Where one flat curve crosses riser lines. Tread -1 is off the stairs.
@@ -28,12 +29,16 @@ class TreadWalk {
   // The height at which a curve enters or leaves the tread at the point; none where that does not count as a crossing.
   using CrossingHeight = std::function<std::optional<double>(int tread, int riser, const XYZ& point)>;
 
-  // What lies beside a tread by less than the tolerance, and on no other, is on it.
-  explicit TreadWalk(std::vector<TreadOutline> treads = {}, double tolerance = vertexTolerance);
+  // What lies a hair beside a tread, as in a drawing, and on no other, is on it.
+  explicit TreadWalk(std::vector<TreadOutline> treads = {});
 
-  bool holds(int tread, const XYZ& point) const { return holds(tread, point, m_tolerance); }
-  std::vector<int> findTreadsAt(const XYZ& point) const { return findTreadsAt(point, m_tolerance); }
+  bool holds(int tread, const XYZ& point) const { return holds(tread, point, drawingTolerance); }
+  std::vector<int> findTreadsAt(const XYZ& point) const { return findTreadsAt(point, drawingTolerance); }
   std::vector<int> findTreadsAt(const XYZ& point, double tolerance) const;
+  // Those that the treads at the point give it, in their order. Treads a hair beside it are asked when none of these
+  // has one.
+  std::vector<SurfaceHeight> findHeights(const XYZ& point,
+                                         const std::function<std::optional<SurfaceHeight>(int tread)>& heightOn) const;
   // A curve goes on from one tread to the other, at these parameters. Those between them are too narrow there for a
   // stay, as winders round a newel are.
   bool connects(const GCurve& curve, double leave, int from, double enter, int to) const;
@@ -77,7 +82,6 @@ class TreadWalk {
                                    const CrossingHeight& height) const;
 
   std::vector<Tread> m_treads;
-  double m_tolerance;
 };
 
 // The heights over the ends of a curve's range on the slope through two crossings of its profile. Through a single

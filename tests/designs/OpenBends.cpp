@@ -21,7 +21,7 @@ HeightLine findNosings(const StairsRun& run, const GCurve& curve) {
   const StairsComponentElevationData data(run);
   std::vector<TreadOutline> outlines;
   data.computeTreadOutlines(outlines);
-  const TreadWalk treads(std::move(outlines), drawingTolerance);
+  const TreadWalk treads(std::move(outlines));
   HeightLine nosings;
   for (const TreadWalk::Stay& stay : treads.findStays(curve)) {
     const auto progress = treads.findProgress(curve, stay);

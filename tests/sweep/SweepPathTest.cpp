@@ -250,7 +250,7 @@ TEST(TreadWalk, TellsHowFarACurveIsFromRiserToRiser) {
     std::vector<TreadOutline> treads;
     treads.push_back({owned(closedPolyline(outline)), risers});
     const GLine way(from, to);
-    const auto progress = TreadWalk(std::move(treads), drawingTolerance).findProgress(way, {0, way.getEndParams(), {}});
+    const auto progress = TreadWalk(std::move(treads)).findProgress(way, {0, way.getEndParams(), {}});
     for (const int end : {0, 1}) EXPECT_NEAR(progress[end], expected[end], 1e-9) << show(from) << show(to) << end;
   }
 }

@@ -50,7 +50,7 @@ const SketchOnStairs::Component* SketchOnStairs::getComponent(ElementId id) {
   } else {
     StairsComponentElevationData(*element).computeTreadOutlines(outlines);
   }
-  return &m_components.emplace(id, Component{element, TreadWalk(std::move(outlines), drawingTolerance)}).first->second;
+  return &m_components.emplace(id, Component{element, TreadWalk(std::move(outlines))}).first->second;
 }
 
 // -- One curve on one component

@@ -38,7 +38,7 @@ StairsRailingElevationEngine::StairsRailingElevationEngine(const StairsRailingHo
     for (int i = 0; i < outline.loop->numCurves(); ++i) outline.risers.push_back(tread->getRiserNumAtCurve(i));
     m_treads.append(std::move(tread));
   }
-  m_walk = TreadWalk(std::move(outlines), drawingTolerance);
+  m_walk = TreadWalk(std::move(outlines));
 }
 
 // -- Treads
@@ -103,16 +103,14 @@ double StairsRailingElevationEngine::getHeightUnder(int tread, const XYZ& point)
   return height;
 }
 
-// What was drawn along the side of a run may lie a hair beside it.
 std::optional<SurfaceHeight> StairsRailingElevationEngine::getHeightAtPoint(const XYZ& point,
                                                                             const Interval& bounds) const {
-  std::optional<SurfaceHeight> found;
-  for (const double tolerance : {vertexTolerance, drawingTolerance})
-    for (const int tread : found ? std::vector<int>() : m_walk.findTreadsAt(point, tolerance))
-      if (const SurfaceHeight height{getHeightUnder(tread, point)};
-          height.isWithin(bounds) && height.elevation > (found ? found->elevation : m_baseElevation) - almostZero)
-        found = height;
-  return found;
+  const auto heights = m_walk.findHeights(point, [&](int tread) {
+    const SurfaceHeight height{getHeightUnder(tread, point)};
+    const bool counts = height.isWithin(bounds) && height.elevation > m_baseElevation - almostZero;
+    return counts ? std::optional(height) : std::nullopt;
+  });
+  return heights.empty() ? std::nullopt : std::optional(std::ranges::max(heights, {}, &SurfaceHeight::elevation));
 }
 
 // -- Curves

@@ -31,18 +31,25 @@ class UprightBooleansTest : public SolidTest {
     return block->getSolidBody().getShape();
   }
 
-  // Around a hole of radius 1, over that angle. On its outer side a hair is missing at the end.
-  SolidShapePtr ring(double outer, double angle, double hair = 0) {
-    const GArc outside({}, outer, {1, 0, 0}, {0, 1, 0}, 0, angle - hair / outer),
-        inside({}, 1, {1, 0, 0}, {0, 1, 0}, 0, angle);
+  // With these arcs on its outer side.
+  SolidShapePtr ringAround(const GArc& hole, const std::vector<GArc>& outside) {
     CurveLoop outline;
-    outline.appendCopy(outside);
-    outline.append(makeOwner<GLine>(outside.getEnd(1), inside.getEnd(1)));
-    outline.appendCopy(inside);
+    for (const GArc& arc : outside) outline.appendCopy(arc);
+    outline.append(makeOwner<GLine>(outside.back().getEnd(1), hole.getEnd(1)));
+    outline.appendCopy(hole);
     outline.last()->flip();
-    outline.append(makeOwner<GLine>(inside.getEnd(0), outside.getEnd(0)));
+    outline.append(makeOwner<GLine>(hole.getEnd(0), outside.front().getEnd(0)));
     outline.setIsOpen(false);
     return prism(outline, 1)->getSolidBody().getShape();
+  }
+
+  static GArc arc(double radius, double from, double to, const XYZ& centre = {}) {
+    return GArc(centre, radius, {1, 0, 0}, {0, 1, 0}, from, to);
+  }
+
+  // Around a hole of radius 1, over that angle. On its outer side a hair is missing at the end.
+  SolidShapePtr ring(double outer, double angle, double hair = 0) {
+    return ringAround(arc(1, 0, angle), {arc(outer, 0, angle - hair / outer)});
   }
 
   void compareWithKernel(int rounds, bool mayWind) {
@@ -84,22 +91,7 @@ TEST_F(UprightBooleansTest, EndsThatNearlyFallTogetherLeaveTheSidesApart) {
 
 // Two that were drawn on one circle, each from its own corners.
 TEST_F(UprightBooleansTest, OuterSidesThatCrossAtAHairLoseNothing) {
-  const auto ringAbout = [&](const XYZ& centre, double radius, double from, double joint, double to) {
-    const auto arc = [&](double r, double start, double end) {
-      return GArc(centre, r, {1, 0, 0}, {0, 1, 0}, start, end);
-    };
-    const GArc before = arc(radius, from, joint), after = arc(radius, joint, to), inner = arc(1, from, to);
-    CurveLoop outline;
-    outline.appendCopy(before);
-    outline.appendCopy(after);
-    outline.append(makeOwner<GLine>(after.getEnd(1), inner.getEnd(1)));
-    outline.appendCopy(inner);
-    outline.last()->flip();
-    outline.append(makeOwner<GLine>(inner.getEnd(0), before.getEnd(0)));
-    outline.setIsOpen(false);
-    return prism(outline, 1)->getSolidBody().getShape();
-  };
-  const SolidShapePtr ring = ringAbout({}, 3, 0, 1.5, 3);
+  const SolidShapePtr ring = ringAround(arc(1, 0, 3), {arc(3, 0, 1.5), arc(3, 1.5, 3)});
   const struct {
     XYZ aside;
     double wider, longer;
@@ -107,8 +99,10 @@ TEST_F(UprightBooleansTest, OuterSidesThatCrossAtAHairLoseNothing) {
                {{-1.03e-6, -2.32e-6, 0}, 1.4e-6, 1.18e-6},
                {{2.01e-6, -9.4e-7, 0}, 1.24e-6, -1.19e-6}};
   for (const auto& [aside, wider, longer] : hairs) {
-    const std::vector<SolidShapePtr> other{ringAbout(aside, 3 + wider, -0.1, 1.45, 3 + longer)};
-    const auto common = combineShapes({ring}, other, BooleanKind::Common, false);
+    const double end = 3 + longer, radius = 3 + wider;
+    const SolidShapePtr other =
+        ringAround(arc(1, -0.1, end, aside), {arc(radius, -0.1, 1.45, aside), arc(radius, 1.45, end, aside)});
+    const auto common = combineShapes({ring}, {other}, BooleanKind::Common, false);
     ASSERT_TRUE(common && common->shape->numFaces());
     EXPECT_NEAR(*volumeOf(*common->shape), 12, 1e-4);
   }
