@@ -58,14 +58,14 @@ Err findCuts(const ControlledDocAccess* doc, const RiserChain& riser, const Arr<
           cuts.add({{segment, param}, end < 0});
         }
       }
-  // Two risers that run to one point and were joined there, a hair behind the boundary that they pass.
+  // Two risers that run to one point behind the boundary. They were joined there, however far behind, because they end
+  // a hair apart on it.
   for (std::size_t i = 1; i < cuts.points.size(); ++i) {
     const ChainPosition &before = cuts.points[i - 1].at, &after = cuts.points[i].at;
     if (before.segId + 1 != after.segId) continue;
     const GCurve &arriving = *riser.getCurve(before.segId), &leaving = *riser.getCurve(after.segId);
-    const GLine alongBoundary(arriving.evaluate(before.param), leaving.evaluate(after.param));
     if (vecDot(arriving.unitTangent(1, true), leaving.unitTangent(0, true)) < 0 &&
-        alongBoundary.closestPoint(leaving.getEnd(0), false).distance < drawingTolerance)
+        vecDist(arriving.evaluate(before.param), leaving.evaluate(after.param)) < sketchJoinTolerance)
       cuts.splitBefore = after.segId;
   }
   return ErrCode::ok;

@@ -98,8 +98,8 @@ TEST(RiserTrimming, ARiserWithItsJointOnABoundaryBecomesTwo) {
   expectRiser(result, {{0, 1, 0}, {3, 1, 0}}, 0);
   expectRiser(result, {{3, 0, 0}, {0, 1, 0}}, 1);
 
-  // They run to one point a hair behind it.
-  const XYZ joint(-0.002, 1, 0);
+  // They end a hair apart on it, and run to one point behind it.
+  const XYZ joint(-0.01, 1, 0);
   const Trimmed behind = trimBetweenWalls(curves(line({3, 0, 0}, joint), line(joint, {3, 1, 0})));
   ASSERT_EQ(behind.risers.size(), 2u);
   expectRiser(behind, {{0, 1, 0}, {3, 1, 0}}, 0);
