@@ -406,8 +406,9 @@ bool coverEachOther(const SupportCurveEnd& self, const SupportCurveEnd& other) {
 
 std::vector<XYZ> findWaysPastSides(const SupportCurveEnd& self, const SupportCurveEnd& other) {
   if (!runsBack(self, other)) {
-    const XYZ apart = atHeight(self.point() - other.point(), 0);
-    return {vecLength(apart) <= drawingTolerance ? apart : XYZ()};
+    // Not across its side, at which the first one was cut.
+    const XYZ apart = atHeight(self.point() - other.point(), 0), ahead = other.planDirection();
+    return {vecLength(apart) <= drawingTolerance ? ahead * vecDot(apart, ahead) : XYZ()};
   }
   // Past each side that the two have in common.
   const Interval sides = findSidesBeside(self, other);
