@@ -150,6 +150,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1902000221, "U winder", "whole"},         // the mitre of two slopes leads back under the tread below
       {1720010118, "angled winder", "whole"},    // the two corners of a winder lie nearly at one height
       {1910000005, "mixed flights", "whole"},    // a spiral passes over the landing at which it begins
+      {1992001193, "mixed flights", "whole"},    // the blocks of a spiral reach down to its landing from a turn above
       {2023001018, "mixed flights", "whole"},    // the inner stringer of a steep spiral begins beside the landing's
       {2023000871, "spiral to landing", "whole"},  // the carriage of a spiral goes on along the side of a landing
       {1823000094, "converted run", "railings"},   // a hand rail begins with a piece that climbs a riser within 1 mm

@@ -226,11 +226,15 @@ Err ComponentTreads::describeTreads(Arr<TreadRecord>& treads) const {
 
 // -- Fillers
 
-// A carriage rises up to a riser over its treads.
-double ComponentTreads::getRoomOverTurnBelow() const {
+// Of a spiral, over its turn below or over the landing at which it begins. A carriage rises up to a riser over its
+// treads, and the slab of a landing as high over that.
+double ComponentTreads::getRoomBelow(int index) const {
   const auto* run = as<StairsRun>(&m_component);
   const double angle = run && run->isSpiralRun() ? run->getSpiralRunCell()->getAnglePerTread() : 0;
-  return angle * m_numTreads > twoPi ? (twoPi / angle - 2) * m_riserHeight : HUGE_VAL;
+  const bool isOverLanding =
+      run && run->hasMonolithicSupport() && m_previous && m_previous->isLanding() && angle * (index + 1) > pi;
+  const double treadsPerTurn = angle * m_numTreads > twoPi ? twoPi / angle : HUGE_VAL;
+  return (std::min(treadsPerTurn, isOverLanding ? index + 1 : HUGE_VAL) - 2) * m_riserHeight;
 }
 
 // Well below the underside.
@@ -248,7 +252,7 @@ double ComponentTreads::fillerDepth(int index) const {
     const double slope = run->m_runType == StairsRunInfoType::Spiral ? getMeanHelixSlope(*run) : run->m_slope;
     const double depth = std::max(
         margin * m_riserHeight, std::hypot(slope, 1) * m_component.getRunCarriageHeightAdjusted(slope) + m_riserHeight);
-    return std::min(depth, getRoomOverTurnBelow());
+    return std::min(depth, getRoomBelow(index));
   }
   return margin * m_riserHeight;
 }

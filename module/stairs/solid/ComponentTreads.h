@@ -45,7 +45,7 @@ class ComponentTreads {
   Err markNosings(int index, MarkedOutline& outline) const;
   Slants slantsOf(int index) const;
   Err addRisers(TreadRecord& tread) const;
-  double getRoomOverTurnBelow() const;
+  double getRoomBelow(int index) const;
   double fillerDepth(int index) const;
 
   const StairsRunAndLanding& m_component;
