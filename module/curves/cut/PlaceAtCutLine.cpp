@@ -17,9 +17,22 @@ struct Foot : PlaceAtCutLine {
   bool isOutside = false;  // of the run: beside it or past an end
 };
 
+XYZ getUpwardsAt(const GCurve& curve, double share) {
+  return asUnitOrZero(atHeight(curve.unitTangent(share, true), 0));
+}
+
+// At a corner midway, for a place beyond a sharp one may lie before one of its curves and behind the other.
+XYZ getMeanUpwardsAt(const CurveLoop& side, int curve, double share) {
+  const int count = side.numCurves(), beside = share <= 0 ? curve - 1 : share >= 1 ? curve + 1 : curve;
+  const XYZ upwards = getUpwardsAt(*side.getCurve(curve), share);
+  if (beside == curve || (side.isOpen() && (beside < 0 || beside == count))) return upwards;
+  return upwards + getUpwardsAt(*side.getCurve((beside + count) % count), 1 - share);
+}
+
 void findFootOnSide(const XYZ& point, const SideAtCutLine& side, int sign, Foot& nearest) {
   const CurveLoop& spatial = *side.getSide().second;
   const int last = spatial.numCurves() - 1;
+  const bool hasEnds = spatial.isOpen();
   for (int i = 0; i <= last; ++i) {
     const GCurve& curve = *spatial.getCurve(i);
     // About a post the side climbs several steps at one place.
@@ -31,13 +44,13 @@ void findFootOnSide(const XYZ& point, const SideAtCutLine& side, int sign, Foot&
       foot.sign = sign;
       foot.side = &side;
       foot.way = side.getWayTo(i, share);
-      foot.upwards = asUnitOrZero(atHeight(curve.unitTangent(share, true), 0));
-      const XYZ away = point - foot.point, inwards = vecCross(foot.upwards, zAxis) * sign;
+      foot.upwards = getUpwardsAt(curve, share);
+      const XYZ away = point - foot.point, inwards = vecCross(getMeanUpwardsAt(spatial, i, share), zAxis) * sign;
       const double ahead = vecDot(foot.upwards, away);
       foot.distance = vecLength2d(away);
       foot.climb = std::abs(away.z);
-      if (i == 0 && share <= 0 && ahead < vertexTolerance) foot.pastEnd = -1;
-      if (i == last && share >= 1 && ahead > -vertexTolerance) foot.pastEnd = 1;
+      if (hasEnds && i == 0 && share <= 0 && ahead < vertexTolerance) foot.pastEnd = -1;
+      if (hasEnds && i == last && share >= 1 && ahead > -vertexTolerance) foot.pastEnd = 1;
       foot.isOutside = vecDot(inwards, away) < 0 || (foot.pastEnd && std::abs(ahead) > vertexTolerance);
       if (foot.isNearerThan(nearest)) nearest = foot;
     }
@@ -70,7 +83,7 @@ std::optional<SideAtCutLine> SideAtCutLine::create(const CurveLoop& cutLine, con
 SideAtCutLine::SideAtCutLine(CurveLoopPair side, int markedCurve, double markedShare) : m_side(std::move(side)) {
   const auto addUpwards = [&](int curve, double share) {
     if (curve < 0 || curve >= m_side.second->numCurves()) return;
-    m_upwards = m_upwards + asUnitOrZero(atHeight(m_side.second->getCurve(curve)->unitTangent(share, true), 0));
+    m_upwards = m_upwards + getUpwardsAt(*m_side.second->getCurve(curve), share);
   };
   m_mark = m_side.second->getCurve(markedCurve)->evaluate(markedShare, true);
   addUpwards(markedCurve, markedShare);

@@ -54,6 +54,24 @@ TEST(PlaceAtCutLine, IsToldWhereTheLineEndsInACornerOfTheRun) {
                {{"on the treads", {0.001, 1.9, 0}, false}, {"on the treads", {0.1, 1.95, 0}, true}});
 }
 
+// The outline of a landing has it to its right.
+TEST(PlaceAtCutLine, LiesOutsideBeyondASharpCornerAndInsideBehindOneThatTurnsBack) {
+  const std::vector<XYZ> corners{{0, 0, 0}, {10, 4, 0}, {10, -4, 0}, {2, -1, 0}, {-4, -6, 0}};
+  for (std::size_t first = 0; first < corners.size(); ++first) {
+    std::vector<XYZ> outline;
+    for (std::size_t i = 0; i <= corners.size(); ++i) outline.push_back(corners[(first + i) % corners.size()]);
+    CurveLoopPair side = pairOf(outline);
+    for (CurveLoop* loop : {side.first.get(), side.second.get()}) loop->setIsOpen(false);
+    const std::vector<SideAtCutLine> sides{{std::move(side), 0, 0.}};
+    const auto distanceOf = [&](const XYZ& point) { return findPlaceAtCutLine(point, sides, CurveLoop()).distance; };
+    EXPECT_EQ(distanceOf({2, -0.9, 0}), 0);
+    EXPECT_NEAR(distanceOf({11, 4, 0}), 1, 1e-9);
+    EXPECT_NEAR(distanceOf({10, 5, 0}), 1, 1e-9);
+    EXPECT_NEAR(distanceOf({-4, -7, 0}), 1, 1e-9);
+    EXPECT_NEAR(distanceOf({-4.6, -6.8, 0}), 1, 1e-9);
+  }
+}
+
 // There the side climbs from 2 to 4, and every riser begins.
 TEST(PlaceAtCutLine, IsToldWhereStepsTurnAboutAPost) {
   CurveLoopPair side = pairOf({{0, 0, 0}, {4, 0, 2}});
