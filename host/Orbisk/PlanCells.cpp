@@ -168,8 +168,9 @@ bool PlanCells::addCells() {
       for (const Side& side : loop) (side.isReversed ? m_edges[side.edge].right : m_edges[side.edge].left) = i;
     if (!findMiddle(m_cells[i])) return false;
   }
-  // Curves that lie closer together than they can be told apart at a node lose the cell between them.
-  return std::ranges::none_of(m_edges, [](const Edge& edge) { return edge.left == outside && edge.right == outside; });
+  // Curves that lie closer together than they can be told apart at a node lose the cell between them, or join the cells
+  // on both sides.
+  return std::ranges::none_of(m_edges, [](const Edge& edge) { return edge.left == edge.right; });
 }
 
 std::optional<PlanCells> PlanCells::divide(const std::vector<PlanCurve>& all) {

@@ -108,6 +108,16 @@ TEST_F(UprightBooleansTest, OuterSidesThatCrossAtAHairLoseNothing) {
   }
 }
 
+// The side of the outer one runs between the pieces of that of the inner one, which lie a hair apart.
+TEST_F(UprightBooleansTest, ARingWithARingAroundItStaysWhole) {
+  const XYZ aside{-1.6e-6, 1.7e-6, 0}, around{-3.2e-6, 1.9e-6, 0};
+  const SolidShapePtr inner = ringAround(arc(1, 0, 3), {arc(3, 0, 1), arc(3, 1, 2, aside), arc(3, 2, 3)}),
+                      outer = ringAround(arc(3 - 1.9e-6, -0.5, 3.5, around), {arc(4, -0.5, 3.5, around)});
+  const auto rest = combineShapes({inner}, {outer}, BooleanKind::Difference, false);
+  ASSERT_TRUE(rest && rest->shape->numFaces());
+  EXPECT_NEAR(*volumeOf(*rest->shape), 12, 1e-4);
+}
+
 // Up to there the arc runs along the side but for next to nothing.
 TEST_F(UprightBooleansTest, ARoundWallMayMeetAFlatOneAtNextToNoAngle) {
   for (const double lean : {-1e-6, 1e-6, 2e-6, 1e-5, 1e-3}) {
