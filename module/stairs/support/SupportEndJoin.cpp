@@ -149,6 +149,7 @@ Err StairsSupportJoinEndGStep::giveWayToNeighbours(StairsSupport& support, const
         if (end == at.end || &at != &row.back()) cutSweptEnd(other, end, *this, body);
       if (const Err err = booleanSolidsAbsorbSecondOperand(solid, body, BooleanKind::Difference)) return err;
     }
+    hideTangentEdges(solid);  // where one cut goes on in the next
   }
   return ErrCode::ok;
 }

@@ -96,6 +96,18 @@ double outlineLength(const StairsElement& stairs, int side) {
   return length;
 }
 
+// Edges that drawings show though the faces beside them go on in each other.
+int countLinesOnSmoothFaces(const StairsElement& stairs) {
+  int count = 0;
+  for (const StairsSupport* support : supportsOf(stairs))
+    if (!support->getIsShort())
+      count += static_cast<int>(std::ranges::count_if(support->getGeometry()->getAllEdges(), [](const Edge* edge) {
+        return edge->getVisibleType() == VisibleType::Shown &&
+               vecDist(edge->getFaceNormal(0), edge->getFaceNormal(1)) < 1e-6;
+      }));
+  return count;
+}
+
 // The work builds a stairs that turns left, sense 1, and its mirror image, sense -1. The left side of one is the right
 // one of the other; supports between the sides have number 2.
 void expectMirrored(std::initializer_list<int> sides, const std::function<void(SupportMeetings&, int sense)>& work) {
@@ -261,9 +273,9 @@ TEST(SupportsMeet, BesideAWellWithoutRoomForBoth) {
   }
 }
 
-// The landing's own support runs beside one of the flights.
+// The landing's own support runs beside one of the flights. A well of 0.2 is as wide as a stringer.
 TEST(SupportsMeet, BesideAWellWhereOneFlightIsLonger) {
-  for (const double well : {0.22, 0.38})
+  for (const double well : {0.2, 0.22, 0.38})
     for (const double longer : {1.5, -1.})
       for (const bool beginsWithRiser : {true, false}) {
         SCOPED_TRACE(testing::Message() << "well " << well << ", " << longer << " longer, riser " << beginsWithRiser);
@@ -273,6 +285,7 @@ TEST(SupportsMeet, BesideAWellWhereOneFlightIsLonger) {
           StairsRun& upper = stairs.addRun({9 + longer, y, 5}, {longer, y, 5});
           stairs.edit([&] { upper.setBeginWithRiser(beginsWithRiser); });
           stairs.edit([&] { StairsLanding::createAutomaticLanding(&stairs.document, lower.getId(), upper.getId()); });
+          EXPECT_EQ(countLinesOnSmoothFaces(*stairs.stairs), 0);
         });
       }
 }
