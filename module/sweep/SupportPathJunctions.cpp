@@ -189,14 +189,29 @@ bool missesSide(const SupportCurveEnd& butting, const SupportCurveEnd& other) {
   const auto heightOf = [](const SupportCurveEnd& at) {
     return at.body.height() / std::cos(slopeAngleOf(at.tangent()));
   };
+  // Behind a short support it may end within a round side, nearer to its crossing away from the joint; also by a hair.
+  const XYZ end = butting.point() - butting.planDirection() * (butting.end ? drawingTolerance : -drawingTolerance);
   return side && std::ranges::none_of(std::array{butting.body.minX, butting.body.maxX}, [&](double right) {
            const Owner<GCurve> edge = copyEdge(butting, right, 0);
-           const auto meeting = edge ? findDrawnCornerInPlan(*edge, *side, butting.point()) : std::nullopt;
+           const auto meeting = edge ? findDrawnCornerInPlan(*edge, *side, end) : std::nullopt;
            if (!meeting) return true;
+           const CurveMeeting atJoint = *findDrawnCornerInPlan(*edge, *side, other.point());
+           if (std::abs(atJoint.paramA - meeting->paramA) > almostZero) return false;
            const double above = meeting->point.z - side->evaluate(meeting->paramB).z;
            return above < heightOf(butting) - leastSupportContact &&
                   butting.depthInTreads - above < heightOf(other) - leastSupportContact;
          });
+}
+
+// A round side that an edge of the support was drawn to touch may miss it by a hair.
+Owner<Surface> reachOutTo(const SupportCurveEnd& self, Owner<Surface> cut) {
+  const auto* round = as<CylSurf>(cut.get());
+  if (!round || !self.is(CurveType::Line)) return cut;
+  const double axis = vecDot(round->getBasePnt() - self.point(), vecCross(self.planDirection(), zAxis)),
+               farthest = std::max(std::abs(self.body.minX - axis), std::abs(self.body.maxX - axis));
+  if (std::abs(farthest - round->getRadius()) > drawingTolerance) return cut;
+  return makeOwner<CylSurf>(round->getBasePnt(), std::max(round->getRadius(), farthest + vertexTolerance),
+                            round->getXVec());
 }
 
 // The support that runs through ends at the far side of the other one, and that at its near side.
@@ -209,7 +224,7 @@ Owner<Surface> makeCornerCut(const SupportCurveEnd& self, const SupportCurveEnd&
       side = makeOwner<GLine>(end->point, end->point + asUnitOrZero(atHeight(side->firstDerivative(end->paramB), 0)));
     side->move(self.planDirection() * lengthLackingUnderNextTreads(self, end->point));
   }
-  return createSurfaceFromCurves(*side, GLine({}, zAxis), false, false);
+  return reachOutTo(self, createSurfaceFromCurves(*side, GLine({}, zAxis), false, false));
 }
 
 // Through the crossings of their sides in plan.

@@ -25,27 +25,29 @@ std::optional<double> findSideEndParam(const GCurve& side, int end, const Surfac
     return present + outwards * StairsSupportUtils::getAngleToReach(*helix, end, other.point());
   if (const auto* helix = as<GCylindricalHelix>(other.curve); helix && as<GArc>(&side))
     return present - outwards * StairsSupportUtils::getAngleToReach(*helix, other.end, side.getEnd(end));
-  std::optional<double> param = intersectSurfWithCurveNearEnd(cut, side, end);
-  // Beside a narrow well it may have been drawn to touch the round side of the next one, and pass it by a hair.
-  if (const auto* round = as<CylSurf>(&cut); round && !param) {
-    const auto nearest = closestPointsOnCurves(side, GLine(round->getBasePnt(), round->getBasePnt() + zAxis));
-    if (nearest && nearest->distance <= round->getRadius() + drawingTolerance) param = nearest->param;
-  }
-  return param;
+  return intersectSurfWithCurveNearEnd(cut, side, end);
 }
 
-// Both ends at once: that of a short side may reach its cut only where the other end was lengthened.
-void trimSupportSide(GCurve& side, const StairsSupport& support) {
-  Interval range = side.getEndParams();
+// Both ends at once: that of a short side may reach its cut only where the other end was lengthened. As the body, an
+// end stays as it is when one of its sides misses the cut.
+void trimSupportSides(std::array<Owner<GCurve>, 2>& sides, const StairsSupport& support) {
+  std::array ranges{sides[0]->getEndParams(), sides[1]->getEndParams()};
   for (const int end : {0, 1}) {
     const std::optional<SupportJoint> joint = SupportJoint::at(support, end);
     const Owner<Surface> cut = joint ? joint->makeCut() : nullptr;
-    const auto param = cut ? findSideEndParam(side, end, *cut, joint->other) : std::nullopt;
-    if (param) (end ? range.end : range.start) = *param;
+    if (!cut) continue;
+    const auto left = findSideEndParam(*sides[0], end, *cut, joint->other),
+               right = findSideEndParam(*sides[1], end, *cut, joint->other);
+    if (!left || !right) continue;
+    (end ? ranges[0].end : ranges[0].start) = *left;
+    (end ? ranges[1].end : ranges[1].start) = *right;
   }
-  if (range.length() < almostZero)
-    return warn("Support ref curve after trimming will be invalid, continue in this case.");
-  side.boundCurve(range.start, range.end);
+  for (const std::size_t side : {0, 1}) {
+    if (ranges[side].length() < almostZero)
+      warn("Support ref curve after trimming will be invalid, continue in this case.");
+    else
+      sides[side]->boundCurve(ranges[side].start, ranges[side].end);
+  }
 }
 
 }  // namespace
@@ -131,8 +133,7 @@ Err StairsSupportSide3DBoundaryCurveGStep::generate(StairsSupport& support) {
     return warnAnd(path ? "Support profile widith is too short." : "No support path curve loop.", ErrCode::ok);
   std::array<Owner<GCurve>, 2> sides{makeSupportSideCurve(*path, section, 0), makeSupportSideCurve(*path, section, 1)};
   if (!sides[0] || !sides[1]) return ErrCode::ok;
-  if (!support.getIsShort())  // its neighbours leave nothing of it
-    for (Owner<GCurve>& side : sides) trimSupportSide(*side, support);
+  if (!support.getIsShort()) trimSupportSides(sides, support);  // else its neighbours leave nothing of it
 
   for (const int boundary : {SupportBoundary::Left, SupportBoundary::Right}) {
     auto loop = makeOwner<CurveLoop>();

@@ -156,19 +156,25 @@ TEST_F(CurvedSupports, HelicesAndTheArcsOfARoundLandingMeetAtItsHeight) {
   EXPECT_NEAR(UnitedSupports(*stairs).overlap, 0, 0.01);
 }
 
-// The well is as narrow as the stringer is thick, so the side of that before it just touches the round one.
+// Of its body and of its outline. In a narrower well it passes the round side and ends where its flight does.
 TEST_F(CurvedSupports, AStringerEndsAtTheRoundSideThatItTouches) {
+  const struct {
+    double innerRadius, hair, left, right;
+  } cases[] = {{0.4, 0, 4.8, 4.6}, {0.4, -3e-5, 4.8, 4.6}, {0.4, 3e-5, 4.8, 4.6}, {0.3, 0, 5, 5}};
   const StairsRun& lower = addRun({}, {5, 0, 0});
-  for (const double hair : {0., -3e-5, 3e-5}) {
-    SCOPED_TRACE(hair);
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << c.innerRadius << " " << c.hair);
     edit([&] {
-      const XYZ centre{5 - 0.4, -1.5 + hair, lower.getTopElevation()};
-      const StairsRun* upper =
-          StairsRun::createSpiralRun(&document, stairs->getId(), centre, 1.9, 0, 3, true, Justification::Center);
+      const XYZ centre{5 - c.innerRadius, -1.5 + c.hair, lower.getTopElevation()};
+      const StairsRun* upper = StairsRun::createSpiralRun(&document, stairs->getId(), centre, c.innerRadius + 1.5, 0, 3,
+                                                          true, Justification::Center);
       StairsLanding::createAutomaticLanding(&document, lower.getId(), upper->getId());
     });
-    const CurveLoop& side = *supportOf(lower, 1).getBoundaryCurveLoop3d(SupportBoundary::Right);
-    EXPECT_NEAR(side.last()->getEnd(1).x, 4.6, 0.01);
+    const StairsSupport& stringer = supportOf(lower, 1);
+    const auto endOf = [&](int side) { return stringer.getBoundaryCurveLoop3d(side)->last()->getEnd(1).x; };
+    EXPECT_NEAR(endOf(SupportBoundary::Left), c.left, 0.001);
+    EXPECT_NEAR(endOf(SupportBoundary::Right), c.right, 0.02);
+    EXPECT_NEAR(stringer.getGeometry()->computeBBox()->getMax().x, endOf(SupportBoundary::Left), 1e-6);
     edit([&] {
       document.deleteElementAndChildren(document.all<StairsLanding>().back()->getId());
       document.deleteElementAndChildren(document.all<StairsRun>().back()->getId());

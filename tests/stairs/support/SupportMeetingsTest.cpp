@@ -72,12 +72,13 @@ class SupportMeetings : public ShapedRunsTest {
   }
 
   // Along +X, and a flight that winds back from there round the left side, or the right one, of the first.
-  StairsRun& addNarrowSpiral(double innerRadius, int sense, double fartherOn = 0) {
+  StairsRun& addNarrowSpiral(double innerRadius, int sense, double fartherOn = 0, double fartherAside = 0) {
     StairsRun &lower = addRun({}, {5, 0, 0}), *upper = nullptr;
     edit([&] {
       upper = StairsRun::createSpiralRun(
-          &document, stairs->getId(), {5 - innerRadius + fartherOn, sense * 1.5, lower.getTopElevation()},
-          innerRadius + 1.5, 0, 4, sense < 0, StairsRunLocationPathJustification::Center);
+          &document, stairs->getId(),
+          {5 - innerRadius + fartherOn, sense * (1.5 + fartherAside), lower.getTopElevation()}, innerRadius + 1.5, 0, 4,
+          sense < 0, StairsRunLocationPathJustification::Center);
     });
     edit([&] { StairsLanding::createAutomaticLanding(&document, lower.getId(), upper->getId()); });
     return *upper;
@@ -440,6 +441,15 @@ TEST(SupportsMeet, WithoutAFinWhereAFlightWindsUpAHairFartherOn) {
   };
   for (const double hair : {1.3e-4, 1e-3, 4e-3, -1.3e-4, -4e-3})
     EXPECT_NEAR(findBottom(hair), findBottom(0), 1e-3) << hair;
+}
+
+// The round side lies as far behind the end of the other flight as before it.
+TEST(SupportsMeet, WhereAFlightEndsBesideTheCentreOfTheNext) {
+  for (const double hair : {0., 1e-4, 4e-3, -1e-4}) {
+    SCOPED_TRACE(hair);
+    expectMirrored({0, 1},
+                   [&](SupportMeetings& stairs, int sense) { stairs.addNarrowSpiral(0.4, sense, 0.4 + hair, 0.1); });
+  }
 }
 
 // Their supports are as long as if both flights lay on one circle.
