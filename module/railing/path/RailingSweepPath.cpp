@@ -220,6 +220,8 @@ void RailingSweepPath::collectProjectedCurveLoops(OwnerArr<CurveLoop>* loops, bo
     Owner<CurveLoop> loop = getSegment(i)->getProjectedCurve();
     if (loop->isEmpty()) continue;
     loop->aggregateAdjacentCurves();
+    // Where several risers meet in one point, a plain rail goes upright past all of them.
+    if (!useSegmentIndexIds) loop->trimCurvesToNbrs({.joinWhatCannotMeet = true}, nullptr, false);
     const CurveId first = useSegmentIndexIds ? static_cast<CurveId>(i) : m_sweepInfo->getSegmentTag(*getSegment(i), i);
     CurveId number = 0;
     for (Owner<GCurve>& curve : loop->getCurveArray()) curve->setId(makeIndexPairKey(first, ++number));

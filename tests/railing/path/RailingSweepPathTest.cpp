@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
 #include "Orbisk/Face.h"
+#include "Orbisk/Geometry.h"
 #include "Orbisk/Plane.h"
 #include "railing/path/RailingSweepPath.h"
+#include "sweep/ProfileLoops.h"
 
 namespace {
 
@@ -197,6 +199,33 @@ TEST(RailingSweepPath, AnOffsetCopyOfARingMeetsAtAllCorners) {
     EXPECT_NEAR(path->getLength(), 20 + 8 * offset, 1e-7);
     expectPieces(*path->getSegment(0), {{-offset, -offset, 4}, {6 + offset, -offset, 4}});
   }
+}
+
+// As in the point to which the treads of a winder taper.
+TEST(RailingSweepPath, ARailGoesUprightWhereItsSegmentJumps) {
+  constexpr double size = 0.1;
+  struct SquareRail : PlainInfo {
+    Geometry& target;
+    explicit SquareRail(Geometry& geometry) : target(geometry) {}
+    Owner<StairsSweepInfo> clone() const override { return makeOwner<SquareRail>(*this); }
+    Geometry* getTargetGeometry() const override { return &target; }
+    Owner<CurveLoop> getProfileLoop(int, Geometry*) const override {
+      return StairsRailingGeometryUtils::makeRectangularProfileLoop(size, size);
+    }
+  };
+  for (const double jump : {3., -3.})
+    for (const double slope : {0., 0.75}) {
+      const XYZ start, foot(4, 0, 4 * slope), top = foot + zAxis * jump, end(8, 0, top.z + 4 * slope);
+      auto segment = segmentThrough({start, foot}, 1);
+      segment->acquireOneSegmentProjectionData(makeOwner<RailingSweepSegment::Piece>(makeOwner<GLine>(top, end)));
+      Geometry solid;
+      RailingSweepPath path(makeOwner<SquareRail>(solid));
+      path.appendSweepSegment(std::move(segment));
+      ASSERT_EQ(path.makeSweep(), ErrCode::ok);
+      double volume = 0;
+      solid.computeVolume(volume);
+      EXPECT_NEAR(volume / (size * size), 8 * std::hypot(1, slope) + std::abs(jump), 1e-6) << jump << ", " << slope;
+    }
 }
 
 }  // namespace
