@@ -147,15 +147,15 @@ std::optional<double> TreadWalk::findProgress(int tread, const XYZ& point) const
       ahead = std::asin(ahead / radius);
     }
   }
-  return behind + ahead < almostZero ? 0 : behind / (behind + ahead);
+  constexpr double farthestBeyond = 0.1;  // beside the corner of a winder a hair is wider than the tread
+  if (behind + ahead < almostZero) return behind < ahead ? 0 : 1;
+  return std::clamp(behind / (behind + ahead), -farthestBeyond, 1 + farthestBeyond);
 }
 
 std::array<double, 2> TreadWalk::findProgress(const GCurve& curve, const Stay& stay) const {
   const auto start = findProgress(stay.tread, curve.evaluate(stay.params.start)),
              end = findProgress(stay.tread, curve.evaluate(stay.params.end));
-  const auto findOther = [](double progress) { return progress < 0.5 ? 1. : 0.; };
-  const double from = start ? *start : end ? findOther(*end) : 0;
-  return {from, end ? *end : findOther(from)};
+  return {start.value_or(end.value_or(0)), end.value_or(start.value_or(0))};
 }
 
 std::vector<TreadWalk::Stay> TreadWalk::findStays(const GCurve& curve) const {

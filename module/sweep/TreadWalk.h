@@ -43,7 +43,7 @@ class TreadWalk {
   // stay, as winders round a newel are.
   bool connects(const GCurve& curve, double leave, int from, double enter, int to) const;
   // At both ends of the stay, the part of the way from the tread's riser with its own number to the next one: 0..1, or
-  // a hair beyond. Where the two meet it is on the one that is not at its other end.
+  // a hair beyond. In the corner where the two meet it is that at the other end: the curve may run along one of them.
   std::array<double, 2> findProgress(const GCurve& curve, const Stay& stay) const;
 
   std::vector<Stay> findStays(const GCurve& curve) const;  // on all treads
