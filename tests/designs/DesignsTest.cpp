@@ -219,7 +219,8 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1811000206, "U winder", "drawn"},         // a riser all but touches the circle of a carriage, before its fillet
       {1800000071, "U winder", "drawn"},         // two slopes of a carriage that is set in cross far from their joint
       {1877000026, "two balusters", "drawn"},    // two stringers share a well that is as wide as one
-      {1830000194, "mixed flights", "drawn"},    // a spiral begins over a flight whose side lies a hair beside its end
+      {1996000447, "U winder", "drawn"},       // of five risers within 1.5 mm two are just far enough apart for a stay
+      {1830000194, "mixed flights", "drawn"},  // a spiral begins over a flight whose side lies a hair beside its end
   };
   for (const auto& [seed, shape, law] : designs) {
     Range range;
