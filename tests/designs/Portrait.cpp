@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "Lumora/CurveTools.h"
+#include "Orbisk/Edge.h"
 #include "Orbisk/Plane.h"
 #include "Sorvik/FamilySymbol.h"
 #include "Tarvek/Vectors.h"
@@ -80,8 +81,11 @@ void Portrait::addSolids(const DBView& view, const Element& element, const Trf& 
     const auto boxIn = [&](const Trf& frame) {
       return body.geometry->computeOwnOutline(Trf::concatTrf(frame, body.placement));
     };
-    m_parts[nameKind(element, "solids of ", body.category) + where].push_back(
-        {shape ? volumeOf(*shape).value_or(0) : 0, boxIn(toFrame), boxIn(aslantTo(toFrame))});
+    Part solid{shape ? volumeOf(*shape).value_or(0) : 0, boxIn(toFrame), boxIn(aslantTo(toFrame))};
+    for (const Edge* edge : body.geometry->getAllEdges())
+      for (const int end : {0, 1})
+        solid.corners.push_back(toFrame.transformPoint(body.placement.transformPoint(edge->getEnd(end))));
+    m_parts[nameKind(element, "solids of ", body.category) + where].push_back(std::move(solid));
   }
 }
 
@@ -188,11 +192,14 @@ double Portrait::findChange(const Part& part, double moved) {
 }
 
 // A sweep along a helix is made from polynomials.
+bool Portrait::haveEqualSizes(const Part& a, const Part& b, double moved) {
+  return std::abs(a.size - b.size) < 1e-4 + 1e-4 * std::abs(a.size) + findChange(a, moved);
+}
+
 bool Portrait::areAlike(const Part& a, const Part& b, double moved) {
   const bool haveCentres = a.numLines > 0 && b.numLines > 0;  // those that were written have none
-  return std::abs(a.size - b.size) < 1e-4 + 1e-4 * std::abs(a.size) + findChange(a, moved) &&
-         ::areAlike(a.box, b.box, moved) && ::areAlike(a.aslant, b.aslant, steepest * moved) &&
-         (!haveCentres || areNear(a.centre, b.centre, moved));
+  return haveEqualSizes(a, b, moved) && ::areAlike(a.box, b.box, moved) &&
+         ::areAlike(a.aslant, b.aslant, steepest * moved) && (!haveCentres || areNear(a.centre, b.centre, moved));
 }
 
 bool Portrait::differAtFeet(const Part& a, const Part& b, double moved) {
@@ -203,6 +210,16 @@ bool Portrait::differAtFeet(const Part& a, const Part& b, double moved) {
 bool Portrait::differAtTops(const Part& a, const Part& b, double moved) {
   const Outline cut(b.box.getMin(), atHeight(b.box.getMax(), a.box.getMax().z));
   return ::areAlike(a.box, cut, moved);
+}
+
+// Where a riser just passes the corner of a carriage, a needle of the next step stands on it.
+bool Portrait::differByNeedle(const Part& a, const Part& b, double moved) {
+  const auto& [lower, higher] = a.box.getMax().z < b.box.getMax().z ? std::tie(a, b) : std::tie(b, a);
+  if (!haveEqualSizes(a, b, moved) || !differAtTops(a, b, moved)) return false;
+  Outline needle;
+  for (const XYZ& corner : higher.corners)
+    if (corner.z > lower.box.getMax().z + moved) needle.grow(corner);
+  return !needle.isEmpty() && vecLength2d(needle.getMax() - needle.getMin()) < moved;
 }
 
 std::string Portrait::findDifferences(const Portrait& other, double moved, const Ties* ties) const {
@@ -219,7 +236,7 @@ std::string Portrait::findDifferences(const Portrait& other, double moved, const
     std::erase_if(here, [&](const Part& part) {
       const double slack = ties && isOfRailing(kind) ? ties->getSlackOfBend(part.box) : 0;
       const auto same = std::ranges::find_if(there, [&](const Part& each) {
-        return areAlike(part, each, moved + slack) ||
+        return areAlike(part, each, moved + slack) || (ties && differByNeedle(part, each, moved)) ||
                (judge && differAtFeet(part, each, moved) && judge->areOfFoot(part.box, each.box)) ||
                (judge && differAtTops(part, each, moved) && judge->isOfTop(part.box));
       });

@@ -42,16 +42,19 @@ class Portrait {
   Portrait() = default;
 
   struct Part {
-    double size;          // volume or length
-    Outline box, aslant;  // along the axes of the frame, and along others
-    int numLines = 0;     // whose lengths add up to its size; 0 for a solid
-    XYZ centre;           // of those lines, which tells when one of them lies elsewhere between the others
+    double size;                    // volume or length
+    Outline box, aslant;            // along the axes of the frame, and along others
+    int numLines = 0;               // whose lengths add up to its size; 0 for a solid
+    XYZ centre;                     // of those lines, which tells when one of them lies elsewhere between the others
+    std::vector<XYZ> corners = {};  // of a solid, but not of one that was written
   };
   using Parts = std::vector<Part>;
   void addSolids(const DBView& view, const Element& element, const Trf& toFrame, const std::string& where = "");
   static bool areAlike(const Part& a, const Part& b, double moved);
   static bool differAtFeet(const Part& a, const Part& b, double moved);
   static bool differAtTops(const Part& a, const Part& b, double moved);
+  static bool differByNeedle(const Part& a, const Part& b, double moved);
+  static bool haveEqualSizes(const Part& a, const Part& b, double moved);
   static double findChange(const Part& part, double moved);
 
   std::map<std::string, Parts> m_parts;  // by kind
