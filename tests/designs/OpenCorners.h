@@ -2,7 +2,7 @@
 
 class ADocument;
 
-// Whether a hair decides of a winder which of its treads lies at a corner, and with it how all others narrow: a riser
-// passes the corner on the walking line as near as it may to count as before it. Any riser may have moved by so many
-// feet.
+// Whether a hair decides how the treads of a winder narrow: a riser passes a corner as near as it may to count as
+// before it, or a tread is just as wide as it must be. Any riser may have moved by so many feet. A hair never decides
+// of their number.
 bool hasOpenCorner(const ADocument& document, double moved);
