@@ -28,9 +28,10 @@ Ties::Ties(const ADocument& document, const Trf& place, double moved) : m_place(
   Trf toFrame = place;
   toFrame.invert();
   for (const StairsRun* run : document.all<StairsRun>())
-    if (run->isWinderRun())
-      for (Owner<GCurve>& curve : findOpenSupportPaths(*run, moved))
-        m_openSupports.push_back({std::move(curve), run->getActualRunWidth() / 2});
+    for (const bool areBetween : {false, true})
+      if (run->isWinderRun() && (!areBetween || !run->getAllIntermediateSupportPathCurveLoops().empty()))
+        for (Owner<GCurve>& curve : findOpenSupportPaths(*run, areBetween, moved))
+          m_openSupports.push_back({std::move(curve), run->getActualRunWidth() / (areBetween ? 1 : 2)});
   for (const BaseRailing* railing : document.all<BaseRailing>()) {
     addTightSegments(*railing);
     addTurnsOfTopRail(*railing);

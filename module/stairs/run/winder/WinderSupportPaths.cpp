@@ -251,35 +251,6 @@ double heightAtEnd(const Record& record, const PitchLine& pitch, int end, double
   const double outermost = (end == 0 ? record.risers.front() : record.risers.back()).height;
   return outermost + outwards(end) * std::min(outwards(end) * (height - outermost), record.riserHeight);
 }
-
-// One line a leg from corner to corner; fillets do not count.
-std::optional<Arr<GLine>> getRisingLegs(const StairsRun& run, int side) {
-  Arr<Record> records;
-  if (generateBoundaryCurveRiserInfos(run, side, records)) return std::nullopt;
-  shareRisersAtCorners(records);
-  const auto recordAt = [&](int i) { return records.isValidIndex(i) ? &records[i] : nullptr; };
-  std::vector<int> straight;
-  for (int i = 0; i < records.count(); ++i)
-    if (as<GLine>(records[i].boundaryCurve)) straight.push_back(i);
-
-  Arr<GLine> legs;
-  for (std::size_t leg = 0; leg < straight.size(); ++leg) {
-    const int i = straight[leg];
-    const auto pitch = pitchOfLeg(records[i], {recordAt(i - 1), recordAt(i + 1)});
-    if (!pitch) return std::nullopt;
-    const GLine& line = static_cast<const GLine&>(*records[i].boundaryCurve);
-    const auto endPoint = [&](int end) {
-      const std::size_t other = end == 0 ? leg - 1 : leg + 1;
-      const auto corner = other < straight.size()
-                              ? findDrawnCorner(line, *records[straight[other]].boundaryCurve, line.getEnd(end))
-                              : std::nullopt;
-      const double param = corner ? corner->paramA : line.getEndParam(end);
-      return atHeight(line.evaluate(param), heightAtEnd(records[i], *pitch, end, param));
-    };
-    legs.append(GLine(endPoint(0), endPoint(1)));
-  }
-  return legs;
-}
 }  // namespace
 
 std::optional<OwnerArr<GCurve>> makeWinderSupportPath(Arr<Record> side, bool isOuter) {
@@ -293,6 +264,32 @@ std::optional<OwnerArr<GCurve>> makeWinderSupportPath(Arr<Record> side, bool isO
     else if (!generate(side[i], {recordAt(i - 1), recordAt(i + 1)}, path))
       return std::nullopt;
   return generateArcSupportCurves(path) ? std::optional(std::move(path)) : std::nullopt;
+}
+
+std::optional<OwnerArr<GCurve>> makeWinderLegs(Arr<Record> records) {
+  shareRisersAtCorners(records);
+  const auto recordAt = [&](int i) { return records.isValidIndex(i) ? &records[i] : nullptr; };
+  std::vector<int> straight;
+  for (int i = 0; i < records.count(); ++i)
+    if (as<GLine>(records[i].boundaryCurve)) straight.push_back(i);
+
+  OwnerArr<GCurve> legs;
+  for (std::size_t leg = 0; leg < straight.size(); ++leg) {
+    const int i = straight[leg];
+    const auto pitch = pitchOfLeg(records[i], {recordAt(i - 1), recordAt(i + 1)});
+    if (!pitch) return std::nullopt;
+    const GLine& line = static_cast<const GLine&>(*records[i].boundaryCurve);
+    const auto endPoint = [&](int end) {
+      const std::size_t other = end == 0 ? leg - 1 : leg + 1;
+      const auto corner = other < straight.size()
+                              ? findDrawnCorner(line, *records[straight[other]].boundaryCurve, line.getEnd(end))
+                              : std::nullopt;
+      const double param = corner ? corner->paramA : line.getEndParam(end);
+      return atHeight(line.evaluate(param), heightAtEnd(records[i], *pitch, end, param));
+    };
+    legs.append(makeOwner<GLine>(endPoint(0), endPoint(1)));
+  }
+  return legs;
 }
 
 Err StairsWinderRunCell::generateRunSupportPathCurveLoopOneSide(int side, Owner<CurveLoop>& loop) const {
@@ -316,7 +313,11 @@ Err StairsWinderRunCell::generateMiddleSupportPathLoop(GeomGenerator& generator,
   const StairsRun* run = getStairsRun();
   if (!run) return warnAnd("No run element.");
   const int outerSide = whichSideIsWinderRunOuterSide();
-  const auto outer = getRisingLegs(*run, outerSide), inner = getRisingLegs(*run, 1 - outerSide);
+  const auto legsOf = [&](int side) {
+    Arr<Record> records;
+    return generateBoundaryCurveRiserInfos(*run, side, records) ? std::nullopt : makeWinderLegs(std::move(records));
+  };
+  const auto outer = legsOf(outerSide), inner = legsOf(1 - outerSide);
   if (!outer || !inner) return ErrCode::failed;
   if (outer->count() != inner->count()) return warnAnd("Outer boundary count should equal to inner boundary count.");
 
@@ -324,7 +325,7 @@ Err StairsWinderRunCell::generateMiddleSupportPathLoop(GeomGenerator& generator,
   const double share = (index + 1.) / (count + 1.);
   for (int leg = 0; leg < outer->count(); ++leg) {
     const auto pointAt = [&](int end) {
-      return vecLinCom(share, (*outer)[leg].getEnd(end), 1 - share, (*inner)[leg].getEnd(end));
+      return vecLinCom(share, (*outer)[leg]->getEnd(end), 1 - share, (*inner)[leg]->getEnd(end));
     };
     if (const Err err = appendMiddleSupportCurve(generator, index, makeOwner<GLine>(pointAt(0), pointAt(1)), *loop))
       return err;
