@@ -196,6 +196,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {2110002343, "aside", "redrawn"},          // rails meet right on the line of a short piece
       {2078000849, "older winder", "drawn"},     // an upright piece of a rail is just within reach of a baluster
       {2090002401, "round ramp", "drawn"},       // the last pattern of balusters just fits
+      {1993002107, "older walk", "widths"},      // a riser crosses a jag of the mark at its tip
       {1990000342, "ramp walk", "widths"},       // a rail lies a hair beside a flight that was made wider
       {1878000028, "older walk", "way"},         // the sides of a flight do not begin opposite each other
       {2005000070, "mixed flights", "drawn"},    // a baluster stands a sixteenth of an inch behind a bend of its rail

@@ -209,9 +209,13 @@ class OlderPlanInspection {
     const Owner<GCurve> flat = projectCurveOnToPlane(curve, Plane());
     return flat ? flat->exactLengthSlowlyComputed() : 0;
   }
+  // What lies between two lines of the mark, near their corner, is not on it.
   bool isOnMark(const GCurve& curve) const {
-    return std::ranges::all_of(std::array{0., 0.4, 1.},
-                               [&](double at) { return distanceTo(m_mark, curve.evaluate(at, true)) < 1e-4; });
+    return std::ranges::any_of(m_mark, [&](const Owner<GCurve>& line) {
+      return std::ranges::all_of(std::array{0., 0.4, 1.}, [&](double at) {
+        return line->closestPoint(atHeight(curve.evaluate(at, true), 0), false).distance < 1e-4;
+      });
+    });
   }
 
   // What is filled lies before the mark, all of it.
