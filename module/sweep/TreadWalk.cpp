@@ -210,9 +210,7 @@ std::vector<TreadWalk::Stay> TreadWalk::follow(const GCurve& curve, const std::v
     if (!next) return chain;
     Stay& stay = chain.emplace_back(*next);
     if (stay.params.start < from - tolerance) stay.risers[0] = -1;
-    // Behind treads that are too narrow for a stay, the next one begins risers higher, at its own.
-    const bool passesTreads = chain.size() > 1 && std::abs(stay.tread - tread) > 1;
-    if (stay.params.start < from + tolerance && !passesTreads) stay.params.start = from;
+    if (stay.params.start < from + tolerance) stay.params.start = from;
     from = stay.params.end;
     tread = stay.tread;
   }
