@@ -200,6 +200,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1990000342, "ramp walk", "widths"},       // a rail lies a hair beside a flight that was made wider
       {1878000028, "older walk", "way"},         // the sides of a flight do not begin opposite each other
       {2005000070, "mixed flights", "drawn"},    // a baluster stands a sixteenth of an inch behind a bend of its rail
+      {1997001821, "spiral", "railings"},        // the next turn lies only 5.6 feet above
       {2071056111, "older walk", "railings"},    // a post lies beyond the askew riser at which its railing begins
       {1721000433, "U winder", "railings"},      // four risers meet next to the corner of a railing
       {2030001227, "bent run", "drawn"},         // a riser leaves the end of a carriage at its very corner

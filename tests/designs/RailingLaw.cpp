@@ -27,7 +27,7 @@ namespace {
 constexpr double tolerance = 1e-3;    // of heights
 constexpr double steepestGap = 0.01;  // between a foot and its ground, in radians
 constexpr double widestProfile = 0.17;
-constexpr double leastBetweenFlights = 6;  // that lie above each other
+constexpr double leastBetweenFlights = 6, leastBetweenTurns = 5;  // that lie above each other
 
 class RailingInspection {
  public:
@@ -259,7 +259,7 @@ class RailingInspection {
     for (const Sample& one : samples)
       if (one.tops.empty() && one.position > betweenCorners.start && one.position < betweenCorners.end)
         return report(*rails.element, one.point, "there is a gap in a rail");
-    const std::vector<std::vector<double>> shown = followAll(samples, betweenCorners);
+    const std::vector<std::vector<double>> shown = followAll(line.curve, samples, betweenCorners);
     for (const std::vector<double>& tops : shown) {
       const auto getPlace = [&](std::size_t i) { return atHeight(samples[i].point, tops[i]); };
       m_places.emplace_back(rails.railing, std::array{getPlace(samples.size() / 2), getPlace(samples.size() / 3)});
@@ -270,24 +270,27 @@ class RailingInspection {
   }
 
   // The top of the rail that is so high next to it. None where a ray passes between two pieces of that rail, and meets
-  // at most the one of another flight. Where treads run to one point it goes upright past all of them.
-  static std::optional<double> findNearby(const std::vector<double>& tops, double height) {
+  // at most the one of another flight. Where treads run to one point it goes upright past all of them, but not on the
+  // way round a spiral.
+  static std::optional<double> findNearby(const GCurve& path, const std::vector<double>& tops, double height) {
+    const double reach = path.curveType() == CurveType::Line ? leastBetweenFlights : leastBetweenTurns;
     const auto distance = [&](double top) { return std::abs(top - height); };
     const auto nearest = std::ranges::min_element(tops, {}, distance);
-    return nearest != tops.end() && distance(*nearest) < leastBetweenFlights ? std::optional(*nearest) : std::nullopt;
+    return nearest != tops.end() && distance(*nearest) < reach ? std::optional(*nearest) : std::nullopt;
   }
 
   // The heights along the curve of the one rail that is so high in the middle. None when it ends on the way, as another
   // turn of a spiral does. Where it goes round a corner it may leave the line, which another flight's rail passes
   // above.
-  static std::vector<double> follow(const Samples& samples, const Interval& betweenCorners, double height) {
+  static std::vector<double> follow(const GCurve& path, const Samples& samples, const Interval& betweenCorners,
+                                    double height) {
     std::vector<double> tops(samples.size(), height);
     const auto middle = std::ssize(samples) / 2;
     for (const int step : {-1, 1})
       for (auto i = middle + step; i >= 0 && i < std::ssize(samples); i += step) {
         const auto& [position, point, here] = samples[i];
         const double before = tops[i - step];
-        const std::optional<double> next = findNearby(here, before);
+        const std::optional<double> next = findNearby(path, here, before);
         if (!next && !here.empty() && position > betweenCorners.start && position < betweenCorners.end) return {};
         tops[i] = next.value_or(before);
       }
@@ -296,12 +299,13 @@ class RailingInspection {
 
   // In an upright piece, and where the end of a piece shows under a steep rail, one rail is met twice in one place. The
   // upper one is it.
-  static std::vector<std::vector<double>> followAll(const Samples& samples, const Interval& betweenCorners) {
+  static std::vector<std::vector<double>> followAll(const GCurve& path, const Samples& samples,
+                                                    const Interval& betweenCorners) {
     std::vector<double> heights = samples[samples.size() / 2].tops;
     std::ranges::sort(heights, std::greater());
     std::vector<std::vector<double>> rails;
     for (const double height : heights)
-      if (std::vector<double> tops = follow(samples, betweenCorners, height);
+      if (std::vector<double> tops = follow(path, samples, betweenCorners, height);
           !tops.empty() && std::ranges::none_of(rails, [&](const std::vector<double>& known) {
             return known.front() == tops.front() || known.back() == tops.back();
           }))
@@ -331,7 +335,7 @@ class RailingInspection {
       const double expected = rails.heights.size() == 1
                                   ? std::max(tops[before], tops[after])
                                   : std::lerp(tops[before], tops[after], place - static_cast<double>(before));
-      return findNearby(here.tops, expected).value_or(expected);
+      return findNearby(line.curve, here.tops, expected).value_or(expected);
     };
     std::optional<RailHeights::Fault> fault;
     for (const double height : rails.heights) {
