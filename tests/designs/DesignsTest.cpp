@@ -174,6 +174,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1735002204, "drawn railing", "marks"},    // a rail lies midway between two flights
       {2027000679, "drawn railing", "redrawn"},  // a split at the end of a landing looks like a corner of the sketch
       {2063000325, "older post", "redrawn"},     // two slopes that meet at a corner are equal but for a hair
+      {1998000689, "angled winder", "redrawn"},  // a railing begins on a steep part among askew winders
       {2071056100, "older walk", "redrawn"},     // a part of a railing runs along the sides of two flights
       {2051000786, "spiral", "marks"},           // the mark leaves a rail at a corner of its end
       {1994001950, "odd risers", "marks"},       // a riser lies where the jags of a double mark reach over each other

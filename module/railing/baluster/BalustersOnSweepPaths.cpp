@@ -52,11 +52,18 @@ Err BalustersOnSweepPaths::findStanding(const BalusterPlace& place, const Family
   if (baluster.getBottomFromHost() && isStairsOrRampHost(*m_host)) {
     const Outline box = lower.computeProjectionData();
     if (box.isEmpty()) return warnAnd("Cannot compute the bounding box for the railing segment.");
-    // Where winders meet in a post, several risers lie between the two sides of the corner.
     Interval heights{box.getMin().z, box.getMax().z};
-    if (const auto* stairs = StairsRailingHostHelper::from(*m_host); stairs && place.following) {
-      const double behind = m_bottom.getSegment(*place.following)->getEndElevation(0);
-      heights = {std::min(heights.start, behind), std::max(heights.end, behind - stairs->getRiserHeight())};
+    if (const auto* stairs = StairsRailingHostHelper::from(*m_host)) {
+      // Where winders meet in a post, several risers lie between the two sides of the corner.
+      if (place.following) {
+        const double behind = m_bottom.getSegment(*place.following)->getEndElevation(0);
+        heights = {std::min(heights.start, behind), std::max(heights.end, behind - stairs->getRiserHeight())};
+      }
+      // Aside of a path that begins or ends among askew winders lies a tread over which it would have gone on.
+      constexpr double farthest = 2;  // risers
+      const double beyond =
+          std::min(std::abs(std::tan(foot.angle)) * stairs->getTreadDepth() / 2, farthest * stairs->getRiserHeight());
+      heights = {std::min(heights.start, foot.elevation - beyond), std::max(heights.end, foot.elevation + beyond)};
     }
     const SurfaceHeight onHost =
         askHost([&](const Geometry* solids) {
