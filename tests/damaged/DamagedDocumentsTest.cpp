@@ -69,6 +69,7 @@ TEST(DamagedDocuments, ThoseThatOnceCrashedOrHung) {
   };
   EXPECT_TRUE(opens(olderStairsWithRails(), "BaseRailingSym { m_baseRailingId = @Level }"));
   EXPECT_TRUE(opens(olderStairsWithRails(), "without every StairsRailingAttr"));
+  EXPECT_TRUE(opens(olderStairsWithRails(), "StairsAttributes { m_useStairCalc = 1 } without every Sketch"));
   EXPECT_TRUE(opens(olderStairsWithRails(), "Stairs_Legacy { m_version = 3  m_stairsSymbolId = @Level }"));
   EXPECT_TRUE(opens(annotatedStoreys(), "BaseRailingSym { m_baseRailingId = @Level }"));
   EXPECT_TRUE(opens(annotatedStoreys(), "without every StairsRunType"));

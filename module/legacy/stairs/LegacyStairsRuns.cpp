@@ -194,8 +194,9 @@ Owner<LandingCurves> Stairs_Legacy::layOutLanding(int runIndex) const {
 }
 
 bool Stairs_Legacy::hasLandingsToLayOut() const {
-  return std::ranges::any_of(m_followingLandings,
-                             [&](const auto& landing) { return !areLaidOut(*this, landing.first, landing.second); });
+  return getSketch() && std::ranges::any_of(m_followingLandings, [&](const auto& landing) {
+           return !areLaidOut(*this, landing.first, landing.second);
+         });
 }
 
 // Before any of its lines has moved.
