@@ -118,7 +118,9 @@ void bendEnd(GCurve& curve, int end, const XYZ& point) {
   if (curve.curveType() == CurveType::Line) return static_cast<GLine&>(curve).setEnd(end, point);
   const CurveId id = curve.getId();
   const XYZ other = curve.getEnd(1 - end), middle = curve.evaluate(0.5, true);
-  static_cast<GArc&>(curve) = *GArc::create3PntArc(end ? other : point, middle, end ? point : other);
+  const auto bent = GArc::create3PntArc(end ? other : point, middle, end ? point : other);
+  if (!bent) return;
+  static_cast<GArc&>(curve) = *bent;
   curve.setId(id);
 }
 

@@ -36,7 +36,7 @@ inline double getParamTolerance(const GCurve& curve) { return getParamTolerance(
 // Of a place on the curve: that of the end with which it coincides, so that no hair of the curve lies between them.
 double takeParamOfEndBeside(const GCurve& curve, double param);
 bool isArcOrLine(const GCurve& curve);
-// Of an arc or a line, to a place next to where it ends.
+// Of an arc or a line, to a place next to where it ends. An arc stays when its middle would lie in line with its ends.
 void bendEnd(GCurve& curve, int end, const XYZ& point);
 bool isUprightLine(const GCurve& curve);
 

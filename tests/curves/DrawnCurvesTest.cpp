@@ -6,6 +6,15 @@
 
 namespace {
 
+TEST(DrawnCurves, AnArcDoesNotBendIntoALine) {
+  Owner<GArc> arc = levelArc({}, 10, 0, 0.1);
+  const XYZ start = arc->getEnd(0), end = arc->getEnd(1), middle = arc->evaluate(0.5, true);
+  bendEnd(*arc, 1, start + (middle - start) * 2);
+  EXPECT_TRUE(vecAlmostEqual(arc->getEnd(1), end));
+  bendEnd(*arc, 1, end + XYZ(0, 0.01, 0));
+  EXPECT_TRUE(vecAlmostEqual(arc->getEnd(1), end + XYZ(0, 0.01, 0)));
+}
+
 TEST(DrawnCurves, AreParallelWhenTheyKeepTheirDistance) {
   const GLine flight({0, 0, 0}, {9, 0, 0}), piece({0, 0, 0}, {0.1, 0, 0});
   const struct {
