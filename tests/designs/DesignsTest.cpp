@@ -225,16 +225,20 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1996000447, "U winder", "drawn"},       // of five risers within 1.5 mm two are just far enough apart for a stay
       {1830000194, "mixed flights", "drawn"},  // a spiral begins over a flight whose side lies a hair beside its end
   };
-  for (const auto& [seed, shape, law] : designs) {
+  const auto work = [&](std::size_t job) {
+    const auto& [seed, shape, law] = designs[job];
     Range range;
     range.isLong = true;
     range.law = law;
     range.oneRoundedIn = 2;
-    const auto drawn = std::ranges::find(allShapes(), std::string_view(shape), &Shape::name);
-    ASSERT_NE(drawn, allShapes().end());
-    for (const Breach& breach : breachesOf(seed, *drawn, range))
-      ADD_FAILURE() << range.draw(seed, *drawn).inWords() << breach.law << ": " << breach.faults;
-  }
+    return breachesOf(seed, *std::ranges::find(allShapes(), std::string_view(shape), &Shape::name), range);
+  };
+  const auto report = [&](std::size_t job, const std::vector<Breach>& breaches) {
+    for (const Breach& breach : breaches)
+      ADD_FAILURE() << designs[job].shape << " " << designs[job].seed << " breaks " << breach.law << "\n"
+                    << breach.faults;
+  };
+  workThrough(std::size(designs), setting("DESIGN_PROCESSES", 0), work, report);
 }
 
 }  // namespace
