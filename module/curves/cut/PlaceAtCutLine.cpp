@@ -81,15 +81,8 @@ std::optional<SideAtCutLine> SideAtCutLine::create(const CurveLoop& cutLine, con
 }
 
 SideAtCutLine::SideAtCutLine(CurveLoopPair side, int markedCurve, double markedShare) : m_side(std::move(side)) {
-  const auto addUpwards = [&](int curve, double share) {
-    if (curve < 0 || curve >= m_side.second->numCurves()) return;
-    m_upwards = m_upwards + getUpwardsAt(*m_side.second->getCurve(curve), share);
-  };
   m_mark = m_side.second->getCurve(markedCurve)->evaluate(markedShare, true);
-  addUpwards(markedCurve, markedShare);
-  if (markedShare <= 0) addUpwards(markedCurve - 1, 1);
-  if (markedShare >= 1) addUpwards(markedCurve + 1, 0);
-  m_upwards = asUnitOrZero(m_upwards);
+  m_upwards = asUnitOrZero(getMeanUpwardsAt(*m_side.second, markedCurve, markedShare));
   for (double way = 0; const Owner<GCurve>& curve : m_side.first->getCurveArray())
     m_ways.push_back(std::exchange(way, way + curve->approxLength()));
   m_wayToMark = getWayTo(markedCurve, markedShare);

@@ -59,11 +59,11 @@ Err BalustersOnSweepPaths::findStanding(const BalusterPlace& place, const Family
         const double behind = m_bottom.getSegment(*place.following)->getEndElevation(0);
         heights = {std::min(heights.start, behind), std::max(heights.end, behind - stairs->getRiserHeight())};
       }
-      // Aside of a path that begins or ends among askew winders lies a tread over which it would have gone on.
+      // Aside of a path that begins on a steep part, among askew winders, lies a tread below its start.
       constexpr double farthest = 2;  // risers
-      const double beyond =
+      const double below =
           std::min(std::abs(std::tan(foot.angle)) * stairs->getTreadDepth() / 2, farthest * stairs->getRiserHeight());
-      heights = {std::min(heights.start, foot.elevation - beyond), std::max(heights.end, foot.elevation + beyond)};
+      heights.start = std::min(heights.start, foot.elevation - below);
     }
     const SurfaceHeight onHost =
         askHost([&](const Geometry* solids) {

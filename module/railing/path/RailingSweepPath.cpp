@@ -220,7 +220,8 @@ void RailingSweepPath::collectProjectedCurveLoops(OwnerArr<CurveLoop>* loops, bo
     Owner<CurveLoop> loop = getSegment(i)->getProjectedCurve();
     if (loop->isEmpty()) continue;
     loop->aggregateAdjacentCurves();
-    // Where several risers meet in one point, a plain rail goes upright past all of them.
+    // Where several risers meet in one point, a plain rail goes upright past all of them. Continuous ones, which number
+    // their curves by segments, join them by their own transitions.
     if (!useSegmentIndexIds) loop->trimCurvesToNbrs({.joinWhatCannotMeet = true}, nullptr, false);
     const CurveId first = useSegmentIndexIds ? static_cast<CurveId>(i) : m_sweepInfo->getSegmentTag(*getSegment(i), i);
     CurveId number = 0;

@@ -232,7 +232,7 @@ double ComponentTreads::getRoomBelow(int index) const {
   const auto* run = as<StairsRun>(&m_component);
   const double angle = run && run->isSpiralRun() ? run->getSpiralRunCell()->getAnglePerTread() : 0;
   const bool isOverLanding =
-      run && run->hasMonolithicSupport() && m_previous && m_previous->isLanding() && angle * (index + 1) > pi;
+      angle * (index + 1) > pi && m_component.hasMonolithicSupport() && m_previous && m_previous->isLanding();
   const double treadsPerTurn = angle * m_numTreads > twoPi ? twoPi / angle : HUGE_VAL;
   return (std::min(treadsPerTurn, isOverLanding ? index + 1 : HUGE_VAL) - 2) * m_riserHeight;
 }
