@@ -17,6 +17,7 @@
 #include "railing/type/BaseRailingAttr.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/run/StairsRun.h"
+#include "stairs/support/StairsSupport.h"
 #include "sweep/StairsSweepPath.h"
 
 Ties::Ties(const ADocument& document, const Trf& place, double moved) : m_place(place), m_moved(moved) {
@@ -32,6 +33,7 @@ Ties::Ties(const ADocument& document, const Trf& place, double moved) : m_place(
       if (run->isWinderRun() && (!areBetween || !run->getAllIntermediateSupportPathCurveLoops().empty()))
         for (Owner<GCurve>& curve : findOpenSupportPaths(*run, areBetween, moved))
           m_openSupports.push_back({std::move(curve), run->getActualRunWidth() / (areBetween ? 1 : 2)});
+  for (const StairsSupport* support : document.all<StairsSupport>()) addTightSupport(*support);
   for (const BaseRailing* railing : document.all<BaseRailing>()) {
     addTightSegments(*railing);
     addTurnsOfTopRail(*railing);
@@ -41,6 +43,34 @@ Ties::Ties(const ADocument& document, const Trf& place, double moved) : m_place(
                              SketchOnStairs::nosingSlack * railing->getHostingStairsElement()->getActualRiserHeight()});
     }
   }
+}
+
+// A short one leaves its room to its neighbours.
+void Ties::addTightSupport(const StairsSupport& support) {
+  if (!support.getSupportPathCurve()) return;
+  std::vector<const StairsSupport*> row{&support};
+  std::array<SupportCurveEnd, 2> beside;
+  for (const int end : {0, 1})
+    if (const JoinedSupport joined = support.getNonShortLogicJoinedSupportAtEnd(end);
+        joined && joined.support->getSupportPathCurve()) {
+      beside[end] = joined.support->getPathEnd(joined.end);
+      row.push_back(joined.support);
+    }
+  const auto hasRoom = [&](double more) {
+    std::array<Owner<GCurve>, 2> curves;
+    std::array<SupportCurveEnd, 2> moved = beside;
+    for (const int end : {0, 1})
+      if (beside[end].curve) {
+        curves[end] = beside[end].curve->copy();
+        curves[end]->move(support.getPathEnd(end).planDirection() * (end ? more : -more));
+        moved[end].curve = curves[end].get();
+      }
+    return !StairsSupportUtils::isSupportPathCurveTooShort(support.getPathEnd(0), moved[0], moved[1]);
+  };
+  if (hasRoom(m_moved) == hasRoom(-m_moved)) return;
+  for (const StairsSupport* open : row)
+    m_openSupports.push_back(
+        {projectCurveOnToPlane(*open->getSupportPathCurve(), Plane()), open->getSectionBounds()->width()});
 }
 
 // The pattern begins anew on each segment, which may be a hair shorter than whole patterns are. Where a pattern is one

@@ -3,6 +3,7 @@
 #include "designs/Treads.h"
 
 class BaseRailing;
+class StairsSupport;
 
 // Tells what a hair decides of the railings and supports in a document, so that other drawings of its design may show
 // it otherwise. In them points may have moved by so many feet.
@@ -18,10 +19,11 @@ class Ties : public Portrait::Ties {
   bool isOfNumber(const Outline& baluster) const override;
   // That of a railing which may bend at one nosing or at another there; else 0.
   double getSlackOfBend(const Outline& part) const override;
-  // It runs beside a winder, where its path may bend otherwise.
+  // It runs beside a winder, where its path may bend otherwise, or beside a support that has just room enough.
   bool isOfOpenPath(const Outline& support) const override;
 
  private:
+  void addTightSupport(const StairsSupport& support);
   void addTightSegments(const BaseRailing& railing);
   void addTurnsOfTopRail(const BaseRailing& railing);
   bool isStep(const XYZ& foot) const;

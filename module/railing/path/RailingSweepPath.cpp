@@ -220,9 +220,6 @@ void RailingSweepPath::collectProjectedCurveLoops(OwnerArr<CurveLoop>* loops, bo
     Owner<CurveLoop> loop = getSegment(i)->getProjectedCurve();
     if (loop->isEmpty()) continue;
     loop->aggregateAdjacentCurves();
-    // Where several risers meet in one point, a plain rail goes upright past all of them. Continuous ones, which number
-    // their curves by segments, join them by their own transitions.
-    if (!useSegmentIndexIds) loop->trimCurvesToNbrs({.joinWhatCannotMeet = true}, nullptr, false);
     const CurveId first = useSegmentIndexIds ? static_cast<CurveId>(i) : m_sweepInfo->getSegmentTag(*getSegment(i), i);
     CurveId number = 0;
     for (Owner<GCurve>& curve : loop->getCurveArray()) curve->setId(makeIndexPairKey(first, ++number));
@@ -233,5 +230,11 @@ void RailingSweepPath::collectProjectedCurveLoops(OwnerArr<CurveLoop>* loops, bo
 Err RailingSweepPath::makeSweep() {
   OwnerArr<CurveLoop> loops;
   collectProjectedCurveLoops(&loops, false);
+  // Where several risers meet in one point, the rail goes upright past all of them.
+  for (Owner<CurveLoop>& loop : loops) {
+    CurveId id = loop->first()->getId();
+    loop->trimCurvesToNbrs({.joinWhatCannotMeet = true}, nullptr, false);
+    for (Owner<GCurve>& curve : loop->getCurveArray()) curve->setId(id++);
+  }
   return StairsRailingGeometryUtils::sweepProfileAlongPath({*m_sweepInfo}, loops, m_sweepInfo->getTargetGeometry());
 }
