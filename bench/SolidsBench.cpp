@@ -11,11 +11,11 @@
 #include <TopExp_Explorer.hxx>
 #include <TopTools_ListOfShape.hxx>
 #include <TopoDS_Solid.hxx>
-#include <chrono>
 #include <gp_Circ.hxx>
 
 #include "Orbisk/KernelCurves.h"
 #include "Orbisk/SweptSolid.h"
+#include "Stopwatch.h"
 #include "Tarvek/Vectors.h"
 
 namespace {
@@ -26,14 +26,10 @@ constexpr int steps = 17;
 // Measures our way, and names the part that it takes of the kernel's time.
 template <class Own, class Kernel>
 void compare(benchmark::State& state, const Own& own, const Kernel& kernel) {
-  const auto secondsOf = [](const auto& work) {
-    const auto start = std::chrono::steady_clock::now();
-    benchmark::DoNotOptimize(work());
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-  };
-  const double plain = std::min({secondsOf(kernel), secondsOf(kernel), secondsOf(kernel)});
+  const auto timeOf = [](const auto& work) { return secondsOf([&] { benchmark::DoNotOptimize(work()); }); };
+  const double plain = std::min({timeOf(kernel), timeOf(kernel), timeOf(kernel)});
   double fastest = HUGE_VAL;
-  for (auto _ : state) fastest = std::min(fastest, secondsOf(own));
+  for (auto _ : state) fastest = std::min(fastest, timeOf(own));
   state.counters["kernelMs"] = 1000 * plain;
   state.counters["ofKernel"] = fastest / plain;
 }

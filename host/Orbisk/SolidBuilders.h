@@ -23,16 +23,17 @@ bool boundsAnArea(const CurveLoop& loop);
 
 // A closed flat loop moved along the vector.
 std::optional<BuiltSolid> buildPrism(const CurveLoop& loop, const XYZ& vector, const SolidKeys& keys);
-// A piece of a ruled surface moved along the vector. The loop consists of the two curves of the surface and the rulings
-// at their ends.
-std::optional<BuiltSolid> buildRuledPrism(const RuledSurf& surface, const CurveLoop& loop, const XYZ& vector,
-                                          const SolidKeys& keys);
 // The same between two planes. They may meet on an edge; where they cross, the part before the crossing is made.
 std::optional<BuiltSolid> buildPrismBetween(const CurveLoop& loop, const XYZ& direction, const Plane& start,
                                             const Plane& end, const SolidKeys& keys);
 
 // The same turned about an axis, counter-clockwise, by at most a full turn.
 std::optional<BuiltSolid> buildRevolution(const CurveLoop& profile, const XYZ& centre, const XYZ& axis, double angle,
+                                          const SolidKeys& keys);
+
+// A piece of a ruled surface moved along the vector. The loop consists of the two curves of the surface and the rulings
+// at their ends.
+std::optional<BuiltSolid> buildRuledPrism(const RuledSurf& surface, const CurveLoop& loop, const XYZ& vector,
                                           const SolidKeys& keys);
 
 // What a swept body is made of. The profile stands at the start of the path. A missing end surface is the plane square

@@ -2,12 +2,15 @@
 
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/ParamDef.h"
 
 RUNTIME_CLASS_IMPL(FontElem, 1, makeADDEntry("m_name", &Self::m_name), makeADDEntry("m_size", &Self::m_size))
 RUNTIME_CLASS_IMPL(LineAndTextAttr, 1, makeADDEntry("m_fontId", &Self::m_fontId),
                    makeADDEntry("m_lineStyleId", &Self::m_lineStyleId))
 RUNTIME_CLASS_IMPL(TextElementAttributes, 1, makeADDEntry("m_attributes", &Self::m_attributes),
                    makeADDEntry("m_showsBox", &Self::m_showsBox), makeADDEntry("m_boxOffset", &Self::m_boxOffset))
+
+bool ParamDefTextType::offers(const Element& element) const { return as<TextElementAttributes>(&element); }
 
 double annotationSetting(int setting, const AUnits& units) {
   return setting == AnnotationSetting::olderStairsText ? units.getUniversalUnits_(1. / 96, 0.003)

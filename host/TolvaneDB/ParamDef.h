@@ -89,6 +89,7 @@ struct ParamDefButton : ParamDef {
 };
 struct ParamDefTextType : ParamDef {
   explicit ParamDefTextType(ElementId id) : ParamDef(id, ParamStorageType::ElementId) {}
+  bool offers(const Element& element) const override;
 };
 struct ParamDefMaterialBrowse : ParamDef {
   explicit ParamDefMaterialBrowse(ElementId id, int = 0, unsigned = 0xFFFFFFFF)
@@ -106,6 +107,7 @@ class ParamDefLevel : public ParamDef {
   // A text that takes the name of a level; without one a level is offered under its name.
   void setNameFormat(const ResourceId& format) { m_nameFormat = format; }
   AString getCaptionOf(const AString& levelName) const;
+  bool offers(const Element& element) const override;
 
  private:
   AString m_noneCaption;

@@ -6,6 +6,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Command.h"
 #include "TolvaneDB/EditModeMgr.h"
+#include "TolvaneDB/ParamDef.h"
 #include "TolvaneDB/TransformMoveHelper.h"
 #include "Velkin/SketchPlane.h"
 
@@ -13,6 +14,8 @@ RUNTIME_CLASS_IMPL(DatumPlane, 1)
 RUNTIME_CLASS_IMPL(Level, 1, makeADDEntry("m_elevation", &Self::m_elevation), makeADDEntry("m_name", &Self::m_name),
                    makeADDEntry("m_sketchPlaneId", &Self::m_sketchPlaneId),
                    makeADDEntry("m_isBuildingStory", &Self::m_isBuildingStory))
+
+bool ParamDefLevel::offers(const Element& element) const { return as<Level>(&element); }
 
 void DatumPlane::getPlaneVecs(XYZ& x, XYZ& y, XYZ& normal, XYZ& origin) const {
   getPlane().getVecs(x, y, normal, origin);

@@ -292,9 +292,9 @@ Err Sketch::finishEditing() {
   if (SketchHelper* helper = getUserHelper()) {
     if (!helper->canFinishSketch()) return ErrCode::failed;
     Arr<GeomRef> references;
-    FailureDefinitionId failure;
+    FailureDefinitionId failure = SketchFailures::InvalidSketch;  // the user may name a better one
     if (const Err err = helper->updateForChangedSketch(document, this, &references, &failure)) {
-      if (failure.isValid()) document->postFailure(makeOwner<FailureMessage>(failure, getUserId()));
+      document->postFailure(makeOwner<FailureMessage>(failure, getUserId()));
       return err;
     }
     helper->endEditingUpdate(document, true);

@@ -20,7 +20,8 @@ class SketchMembership : public GroupMembership {
   SketchMembership() = default;
 };
 
-// Curve elements that belong to a user, such as a run. Each has a tag from 1 that is never used again.
+// Curve elements that belong to a user, such as a run. Each has a tag from 1; see GroupHelper for when one is used
+// again.
 class SketchBase : public Element {
   RUNTIME_CLASS(SketchBase, Element)
  public:

@@ -1,6 +1,7 @@
 #include "layout/RiserIntersection.h"
 
 #include "Tarvek/Vectors.h"
+#include "curves/DrawnCurves.h"
 #include "layout/RiserOrder.h"
 #include "layout/SketchCurvesJoin.h"
 #include "layout/SketchFailure.h"
@@ -13,7 +14,7 @@ bool isAtChainEnd(const ControlledDocAccess* doc, const BoundaryChain& boundary,
 }
 
 XYZ pointInsideRiser(const GCurve& riser, int end) {
-  const auto param = riser.findNextParamGivenDist(riser.getEndParam(end), sketchJoinTolerance, end == 0);
+  const auto param = riser.findNextParamGivenDist(riser.getEndParam(end), drawingTolerance, end == 0);
   return riser.evaluate(param.value_or(riser.getEndParam(1 - end)));
 }
 

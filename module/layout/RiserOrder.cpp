@@ -2,6 +2,7 @@
 
 #include "Orbisk/CurveLoop.h"
 #include "Tarvek/Vectors.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 #include "layout/ChainGeometry.h"
 #include "layout/SketchCurvesJoin.h"
@@ -21,7 +22,7 @@ double getNormalizedAngle(const RiserMeeting& meeting) {
 bool isLessByAngle(const RiserMeeting& a, const RiserMeeting& b) {
   if (!a.inside.endAngle || !b.inside.endAngle) return false;
   const double turn = getNormalizedAngle(b) - getNormalizedAngle(a);
-  return (a.isReverse ? turn : -turn) > sketchAngleTolerance;
+  return (a.isReverse ? turn : -turn) > greatestDrawnAngle;
 }
 
 // Whether a place on the boundary of the riser is walked past before another one.
@@ -118,7 +119,7 @@ std::optional<BoundarySide> judgeSideOfBoundary(const ControlledDocAccess* doc, 
   const double angle = vecAngle(direction, point - nearest->point, zAxis);
   if (isChainEnd) result.endAngle = angle;
   const double fromLine = std::fmod(angle, pi);
-  if (fromLine > sketchAngleTolerance && fromLine < pi - sketchAngleTolerance)
+  if (fromLine > greatestDrawnAngle && fromLine < pi - greatestDrawnAngle)
     result.side = (angle < pi) != result.isChainHead ? RiserSide::Left : RiserSide::Right;
   return result;
 }

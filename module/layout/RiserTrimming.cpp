@@ -65,7 +65,7 @@ Err findCuts(const ControlledDocAccess* doc, const RiserChain& riser, const Arr<
     if (before.segId + 1 != after.segId) continue;
     const GCurve &arriving = *riser.getCurve(before.segId), &leaving = *riser.getCurve(after.segId);
     if (vecDot(arriving.unitTangent(1, true), leaving.unitTangent(0, true)) < 0 &&
-        vecDist(arriving.evaluate(before.param), leaving.evaluate(after.param)) < sketchJoinTolerance)
+        vecDist(arriving.evaluate(before.param), leaving.evaluate(after.param)) < drawingTolerance)
       cuts.splitBefore = after.segId;
   }
   return ErrCode::ok;

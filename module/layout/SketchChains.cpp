@@ -2,6 +2,7 @@
 
 #include "Orbisk/CurveLoop.h"
 #include "Tarvek/Vectors.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 #include "layout/AutoJoin.h"
 #include "layout/ChainGeometry.h"
@@ -19,7 +20,7 @@ OwnerArr<GCurve> makeWorkingCopies(const Arr<SketchCurve>& curves, bool autoJoin
     copies.append(curves[i].curve->copy());
     copies.back()->setId(static_cast<CurveId>(i));
   }
-  if (autoJoin && !autoJoinCurveEnds(copies, sketchJoinTolerance)) warn("Auto join fails.");
+  if (autoJoin && !autoJoinCurveEnds(copies, drawingTolerance)) warn("Auto join fails.");
   return copies;
 }
 

@@ -3,11 +3,6 @@
 
 class FailureDefinitionId;
 
-// Sketched ends within a sixteenth of an inch count as meeting.
-inline constexpr double sketchJoinTolerance = 1. / 192;
-// A riser that leaves its boundary at a smaller angle runs along it: 0.1 degree.
-inline constexpr double sketchAngleTolerance = 0.0017453292519943279;
-
 enum class StairsSketchCurvesJoinResult {
   Invalid = 0,         // a curve is unbounded or too short, or the intersection failed
   Identical = 1,       // the same stretch of one carrier

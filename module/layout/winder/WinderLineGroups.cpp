@@ -45,6 +45,8 @@ int innerSideOf(const StairsRunLayoutInfo& layout) { return lengthOf(layout, 0) 
 std::vector<XYZ> sampleBend(const RiserChain& riser) {
   constexpr int numSteps = WinderLineInfo::numBendSteps;
   const int last = riser.numSegments() - 1;
+  for (int segment = 0; segment <= last; ++segment)
+    if (!riser.getCurve(segment)) return {};
   if (last < 0) return {};
   const XYZ from = riser.getCurve(0)->getEnd(0), to = riser.getCurve(last)->getEnd(1);
   double length = 0, passed = 0, deepest = 0;
@@ -73,7 +75,8 @@ class WinderLineFinder {
  public:
   WinderLineFinder(const StairsRunLayoutInfo& layout, double firstHeight, double riserHeight)
       : m_layout(layout), m_firstHeight(firstHeight), m_riserHeight(riserHeight) {
-    for (RiserIterator riser = layout.begin(); !riser.isDone(); ++riser) m_bends.push_back(sampleBend(*riser.get()));
+    for (RiserIterator riser = layout.begin(); !riser.isDone(); ++riser)
+      m_bends.push_back(riser.get() ? sampleBend(*riser.get()) : std::vector<XYZ>());
   }
 
   Err generateInfoByWinder() {

@@ -106,13 +106,14 @@ std::optional<PathPick> findPickOnSweepPath(const BaseRailing& railing, const XY
   railing.forEachStairsInstance([&](int, const Trf& storey) { points.append(point - storey.origin); });
   for (int i = 0; path && i < path->getSegmentCount(); ++i)
     for (const auto& piece : path->getSegment(i)->getPieces()) {
-      const GCurve& flat = *piece->getBoundedFlatCurve();
-      const double aside = flat.closestPoint(atHeight(point, flat.getEnd(0).z), false).distance;
+      const GCurve* flat = piece->getBoundedFlatCurve();
+      if (!flat) continue;  // a path that was stored without it
+      const double aside = flat->closestPoint(atHeight(point, flat->getEnd(0).z), false).distance;
       nearest = std::min(nearest, aside);
       const GCurve& lifted = *piece->getProjected3dCurve();
       for (const XYZ& seen : points)
         if (const CurveNearest below = lifted.closestPoint(seen, false); below.point.z < seen.z)
-          passing.push_back({{i, findParamUnder(flat, lifted, seen)}, aside, below.distance});
+          passing.push_back({{i, findParamUnder(*flat, lifted, seen)}, aside, below.distance});
     }
   const auto isUnderRail = [&](const Passing& each) { return each.aside <= nearest + reach && each.distance < height; };
   const double farthest = nearest + (std::ranges::any_of(passing, isUnderRail) ? reach : vertexTolerance);

@@ -65,12 +65,11 @@ class RailingLoopGenerator {
       return false;
     };
     Owner<StairsSweepPath> path = m_path.clone();
-    const double offset = m_symbol.getRailOffset(index);
-    if (path->offsetSegments(offset)) return failWith(RailingWarning::railOffset);
     RailingSweepInfo& info = RailingSweepInfo::of(*path);
     info.setRailIndex(index);
     const ProfileBounds bounds = m_railBounds.emplace_back(info.getProfileBnds());
-    if (path->trimSegments(false)) return failWith(RailingWarning::railOffset);
+    const double offset = m_symbol.getRailOffset(index);
+    if (path->offsetSegments(offset) || path->trimSegments(false)) return failWith(RailingWarning::railOffset);
     if (m_liftsEachOffset) lift(*path);
     closeJumps(*path);
     m_symbol.growMaxOffset(std::abs(offset) + std::max(std::abs(bounds.minX), std::abs(bounds.maxX)));

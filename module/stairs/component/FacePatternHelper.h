@@ -1,7 +1,7 @@
 #pragma once
 #include "TolvaneDB/PatternHelper.h"
 
-// Answers the material that a face names itself. Stairs, runs and landings have such cells, each of its own class.
+// Answers the material that a face names itself. Stairs have such a cell, and runs and landings another.
 class FacePatternHelper : public PatternHelper {
  public:
   FaceMaterial getFaceMaterial(int faceTag) const override;

@@ -1,10 +1,11 @@
 #pragma once
+#include "Tarvek/Numbers.h"
 
 // Counts of equal risers. Without a height to divide by (1e-9 feet and less) there are none.
 namespace RiserCount {
 
 // No riser is lower than that, in feet.
-inline constexpr double leastRiserHeight = 0.0005233832795;
+inline constexpr double leastRiserHeight = vertexTolerance;
 
 // Levels are as exact as they were typed: what a storey is higher by this part of one riser takes no further one.
 inline constexpr double unseenShare = 1e-4;

@@ -18,8 +18,8 @@ class MultistoryStairs : public Element {
   MultistoryStairs() = default;
   explicit MultistoryStairs(const ControlledDocAccess& access);
 
-  // -- Creation. The stairs becomes the standard stairs and the only member; null, after a debug warning, when it
-  // cannot.
+  // -- Creation. The stairs becomes the standard stairs and the only member. When it cannot, the first form reports a
+  // failure and throws; the second answers null after a debug warning.
   static MultistoryStairs* create(StairsElement* stairs);
   // With `useLevel` the offsets of the stairs also take up how far its base level lies above the elevation.
   static MultistoryStairs* create(ADocument* pADoc, ElementId standardStairsId, bool useLevel, double elevation);

@@ -9,6 +9,7 @@
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/MoveHelper.h"
+#include "TolvaneDB/ParamEditing.h"
 #include "TolvaneDB/SketchHelper.h"
 #include "Velkin/DBViewSection.h"
 #include "Velkin/PasteToLevel.h"
@@ -266,6 +267,9 @@ TEST_F(Ramps, FollowLevelsAndTypeAndWarnWhenShort) {
   regenerate();
   EXPECT_NEAR(top(), 4, 1e-9);
   EXPECT_EQ(countWarnings(), warnings);
+  EXPECT_EQ(editParameter(ramp(), ElementId(StairsParameter::topLevel), ElementIdParameterValue(type().getId())),
+            ErrCode::badArgument)
+      << "no level";
 
   const ElementId flat = document.addElement(makeOwner<RampAttributes>(&document, 0, 0, 0, 1, invalidElementId));
   ASSERT_EQ(ramp().changeTypeId(flat), ErrCode::ok);

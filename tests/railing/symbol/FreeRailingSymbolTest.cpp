@@ -1,6 +1,7 @@
 #include "Balusters.h"
 #include "Drumvel/Floor.h"
 #include "Sorvik/FamilyInstance.h"
+#include "Tarvek/DebugModes.h"
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/UndoStack.h"
@@ -9,6 +10,7 @@
 #include "railing/path/RailingSweepPath.h"
 #include "railing/symbol/TopRailFollowing.h"
 #include "railing/symbol/TopRailShape.h"
+#include "railing/type/NonContinuousRailStructure.h"
 #include "railing/type/TopRailType.h"
 #include "sweep/ProfileLoops.h"
 
@@ -97,6 +99,25 @@ TEST_P(FreeRailingSymbolTest, BalustersReachFromTheGroundToTheRailAndPostsStandA
   EXPECT_NEAR(symbol.getGeometry()->computeOwnOutline({}).getMax().z, 13, 1e-6);
   EXPECT_EQ(symbol.getGRepLoops().count(), 2);
   EXPECT_EQ(takeWarnings(), std::vector<std::string>());
+}
+
+TEST(OlderRailing, OneRailThatCannotGoRoundABendLeavesTheBalustersUnderTheOther) {
+  ADocument document;
+  Transaction transaction(&document, "railing");
+  const DebugModes::DebugModeScope older("ForceVer8Railings");
+  const ElementId level = document.addElement(makeOwner<Level>(&document, 10.));
+  const BarRailingType bars(document);
+  const ElementId profile = addRailProfile(document, "flat", 0.2);
+  document.get<StairsRailingAttr>(bars.id)->setRails({3, 1}, {0, 5}, {profile, profile},
+                                                     {invalidElementId, invalidElementId},
+                                                     NonContinuousRailStructure::createDefaultNames(2));
+  CurveLoop path;
+  path.append(levelArc({}, 4, 0, 3));
+  const BaseRailing& railing = *BaseRailing::create(&document, &path, bars.id, level);
+  document.regenerate();
+  document.regenerate();
+  ASSERT_GT(balustersOf(railing, bars.bar).size(), 10u);
+  for (const Baluster& bar : balustersOf(railing, bars.bar)) EXPECT_NEAR(bar.top, 13 - 0.15, 1e-6);
 }
 
 // As many as fit are told from lines that end as exactly as they can be drawn.

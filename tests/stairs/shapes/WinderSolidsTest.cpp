@@ -61,6 +61,19 @@ TEST_F(WinderSolidsTest, GroupsShareTheirEndLinesAndKeepTheirEdgesOutsideTheRun)
   }
 }
 
+// As a damaged document may have it.
+TEST_F(WinderSolidsTest, WithoutARiserThereAreNoGroups) {
+  for (const bool isListed : {false, true}) {
+    StairsRunLayoutInfo layout = addWinder(20, 3, true).getCompatibleCrvInfo();
+    if (isListed)
+      layout.getRisersFW()[4].curveElems.getCurveFactory().relinquishCurveByIdx(0);
+    else
+      layout.getRiserOrderFW()[4] = 1000;
+    Arr<WinderLineInfoGroup> groups;
+    EXPECT_NE(buildWinderLineGroups(layout, 1, 0.5, false, groups), ErrCode::ok) << isListed;
+  }
+}
+
 TEST_F(WinderSolidsTest, TheUndersideLiesEquallyDeepUnderEachRiserAndGoesOnToItsNeighbours) {
   dropSupports();
   for (const int numLegs : {2, 3}) {

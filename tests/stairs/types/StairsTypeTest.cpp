@@ -163,7 +163,7 @@ TEST_F(StairsTypes, LockParametersThatDoNotApply) {
   EXPECT_EQ(lockedOfRun(), (std::vector<int>{-1152152, -1152153, -1152175, -1152160}));
 }
 
-// Types do not check lengths that editors enter; the definitions of the parameters do.
+// Types do not check what editors enter; the definitions of the parameters do.
 TEST_F(StairsTypes, EditorsRefuseWhatTheDefinitionExcludes) {
   auto& landing = types.named<StairsLandingType>("Concrete Landing");
   EXPECT_EQ(editParameter(landing, ElementId(-1151603), DoubleParameterValue(0)), ErrCode::badArgument);

@@ -8,6 +8,7 @@
 #include "Velkin/PlaneRef.h"
 #include "Velkin/Sketch.h"
 #include "curves/CurveArrays.h"
+#include "curves/DrawnCurves.h"
 #include "frame/AtomKinds.h"
 #include "frame/Warn.h"
 #include "layout/SketchCurvesJoin.h"
@@ -192,7 +193,7 @@ bool StairsRun::canConvertToSketchedRun() const {
   if (!isSpiralRun()) return isCommonRun();
   const GCylindricalHelix* helix = getSpiralRunCell()->getBaseHelix();
   const double innerRadius = getSpiralRunCell()->getBasePathRadius() - getActualRunWidth() / 2;
-  return helix && (twoPi - helix->getEndParams().length()) * innerRadius > sketchJoinTolerance;
+  return helix && (twoPi - helix->getEndParams().length()) * innerRadius > drawingTolerance;
 }
 
 Err StairsRun::convertToSketched_(ADocument* document) {
