@@ -60,7 +60,7 @@ struct Range {
   bool covers(std::string_view itsLaw) const { return law.empty() || law == itsLaw; }
 };
 
-// One line for each law that it breaks: "law: faults".
+// Each law that the design breaks, with the faults.
 std::vector<Breach> breachesOf(int seed, const Shape& shape, const Range& range) {
   const Design design = range.draw(seed, shape);
   std::unique_ptr<ADocument> document;

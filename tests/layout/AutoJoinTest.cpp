@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "layout/SketchCurvesJoin.h"
+#include "curves/DrawnCurves.h"
 #include "layout/Sketches.h"
 
 namespace {
@@ -14,7 +14,7 @@ constexpr double gap = 1. / 256;
 TEST(AutoJoin, GapsAndOvershootsEndAtTheMeetingOfTheLines) {
   for (double over : {-gap / 2, gap / 2}) {
     OwnerArr<GCurve> sketch = curves(line({0, 0, 0}, {2 + over, 0, 0}), line({2, 3, 0}, {2, -over, 0}));
-    EXPECT_TRUE(autoJoinCurveEnds(sketch, sketchJoinTolerance));
+    EXPECT_TRUE(autoJoinCurveEnds(sketch, drawingTolerance));
     EXPECT_LT(vecDist(sketch[0]->getEnd(1), {2, 0, 0}), 1e-9);
     EXPECT_LT(vecDist(sketch[1]->getEnd(1), {2, 0, 0}), 1e-9);
     EXPECT_EQ(sketch[0]->getEnd(0), XYZ(0, 0, 0));
@@ -24,7 +24,7 @@ TEST(AutoJoin, GapsAndOvershootsEndAtTheMeetingOfTheLines) {
 TEST(AutoJoin, LeavesWhatHasNoMeetingOrIsTooFar) {
   const auto stay = [](Owner<GCurve> first, Owner<GCurve> second) {
     const XYZ before = first->getEnd(1);
-    EXPECT_TRUE(tryToAutoJoinCurves(first.get(), 1, second.get(), 0, sketchJoinTolerance));
+    EXPECT_TRUE(tryToAutoJoinCurves(first.get(), 1, second.get(), 0, drawingTolerance));
     EXPECT_EQ(first->getEnd(1), before);
   };
   stay(line({0, 0, 0}, {2, 0, 0}), line({2, gap, 0}, {4, gap, 0}));  // parallel
@@ -33,7 +33,7 @@ TEST(AutoJoin, LeavesWhatHasNoMeetingOrIsTooFar) {
 }
 
 TEST(AutoJoin, RefusesWhatCannotBeJoined) {
-  const auto join = [](Owner<GCurve> first, Owner<GCurve> second, double tolerance = sketchJoinTolerance) {
+  const auto join = [](Owner<GCurve> first, Owner<GCurve> second, double tolerance = drawingTolerance) {
     return tryToAutoJoinCurves(first.get(), 1, second.get(), 0, tolerance);
   };
   EXPECT_FALSE(join(line({0, 0, 0}, {2, 0, 0}), nullptr));
@@ -50,7 +50,7 @@ TEST(AutoJoin, TheClosestPairComesFirstAndEveryEndIsJoinedOnce) {
   OwnerArr<GCurve> sketch =
       curves(line({0, 0, 0}, {2 - gap, 0, 0}), line({2, 3, 0}, {2, gap / 4, 0}), line({5, -3, 0}, {2 + gap / 8, 0, 0}));
   sketch.insertAt(0, nullptr);
-  EXPECT_TRUE(autoJoinCurveEnds(sketch, sketchJoinTolerance));
+  EXPECT_TRUE(autoJoinCurveEnds(sketch, drawingTolerance));
   EXPECT_NEAR(sketch[1]->getEnd(1).x, 2 - gap, 1e-12);
   EXPECT_LT(vecDist(sketch[2]->getEnd(1), sketch[3]->getEnd(1)), 1e-9);
 }

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "Orbisk/CurveLoop.h"
-#include "Tarvek/Vectors.h"
 #include "fixtures/Records.h"
 
 namespace {

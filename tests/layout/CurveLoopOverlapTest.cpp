@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "Orbisk/CurveLoop.h"
-#include "Orbisk/TessEpsCntrl.h"
 #include "layout/Sketches.h"
 
 namespace {

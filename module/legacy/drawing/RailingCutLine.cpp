@@ -9,7 +9,6 @@
 #include "railing/drawing/RailingCuttingParams.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/type/BaseRailingAttr.h"
-#include "stairs/drawing/StairsCategories.h"
 #include "sweep/HeightLine.h"
 #include "sweep/SweepCurves.h"
 

@@ -1,7 +1,6 @@
 #include "stairs/annotation/CutMark.h"
 
 #include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/SymbolIdMgr.h"
 #include "Velkin/DBView.h"
 #include "curves/CurveLoopUtils.h"
 #include "frame/Warn.h"

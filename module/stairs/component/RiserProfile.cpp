@@ -1,6 +1,5 @@
 #include "stairs/component/RiserProfile.h"
 
-#include "Orbisk/Relations.h"
 #include "stairs/component/RiserMeetings.h"
 
 using StairsRailingGRepConstructionUtils::findRiserIntersectionsWithLoop;

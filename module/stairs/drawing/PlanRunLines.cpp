@@ -1,7 +1,6 @@
 // The lines across the runs in a plan: nosings, risers, and the ends of the outline.
 #include "Drumvel/Floor.h"
 #include "Lumora/GRep.h"
-#include "Orbisk/TessEpsCntrl.h"
 #include "curves/CurveLoopUtils.h"
 #include "frame/Categories.h"
 #include "frame/Warn.h"

@@ -6,7 +6,6 @@
 #include "frame/TypeProperty.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/element/StairsValidation.h"
-#include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRun.h"
 
 namespace {

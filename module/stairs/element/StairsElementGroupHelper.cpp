@@ -3,7 +3,6 @@
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"
 #include "frame/AtomKinds.h"
-#include "frame/TypeKind.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElementMembership.h"
 #include "stairs/support/StairsSupport.h"

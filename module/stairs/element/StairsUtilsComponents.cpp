@@ -4,7 +4,6 @@
 #include "Tarvek/Checks.h"
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/GeomStep.h"
 #include "Velkin/Sketch.h"
 #include "frame/BuiltInParameters.h"

@@ -2,7 +2,6 @@
 
 #include "Lumora/CurveTools.h"
 #include "Tarvek/Checks.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "frame/AscendraFailures.h"

@@ -7,7 +7,6 @@
 #include "TolvaneDB/Command.h"
 #include "TolvaneDB/ParamTable.h"
 #include "Velkin/Level.h"
-#include "frame/AtomKinds.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "frame/Warn.h"
 #include "stairs/element/StairsElement.h"

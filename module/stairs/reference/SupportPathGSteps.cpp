@@ -15,7 +15,6 @@
 #include "stairs/reference/ReferenceGeometry.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunCellBase.h"
-#include "stairs/run/StairsRunType.h"
 #include "stairs/support/StairsSupportType.h"
 
 RUNTIME_CLASS_IMPL(StairsRunSupportPathGStep, 0)

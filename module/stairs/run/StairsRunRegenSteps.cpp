@@ -1,7 +1,6 @@
 // Steps that set the elevations of runs.
 #include "stairs/run/StairsRunRegenSteps.h"
 
-#include "Tarvek/ADumpContext.h"
 #include "Tarvek/DebugModes.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/FailureMessage.h"

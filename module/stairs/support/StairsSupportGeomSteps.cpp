@@ -2,7 +2,6 @@
 #include "stairs/support/StairsSupportGeomSteps.h"
 
 #include "Orbisk/SweptSolid.h"
-#include "TolvaneDB/PatternHelper.h"
 #include "frame/AscendraFailures.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"

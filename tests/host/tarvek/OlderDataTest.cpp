@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include "Tarvek/ADDTable.h"
-#include "Tarvek/DebugLog.h"
 
 // Data of older versions: a Shelf of version 1 had a list of widths where it now has one width in inches.
 

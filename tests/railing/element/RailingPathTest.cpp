@@ -7,7 +7,6 @@
 #include "TolvaneDBCore/DLLAccess_AscendraDB.h"
 #include "Velkin/DBViewPlan.h"
 #include "fixtures/Railings.h"
-#include "frame/AscendraFailures.h"
 #include "frame/BuiltInParameters.h"
 
 namespace {

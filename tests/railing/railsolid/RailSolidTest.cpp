@@ -1,5 +1,4 @@
 #include "RailSolids.h"
-#include "Tarvek/DebugLog.h"
 #include "TolvaneDB/ADocWarnings.h"
 #include "Velkin/SplitHelper.h"
 #include "fixtures/OlderStairs.h"

@@ -2,7 +2,6 @@
 #include "stairs/element/StairsFixture.h"
 #include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/multistory/MultistoryStairsDataCell.h"
-#include "stairs/multistory/MultistoryStairsMembership.h"
 
 namespace {
 
