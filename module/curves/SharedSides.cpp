@@ -166,7 +166,8 @@ void SharedSides::giveTo(CurveLoop& outline) const {
     const XYZ corner = isBeside ? meeting->point : meeting ? corners[i] : after->getEnd(0);
     // An arc that were bent to a side next to it would leave the circle that it shares with others.
     const bool isOnArc = isBeside && !(as<GLine>(before) && as<GLine>(after));
-    corners[i] = isOnArc ? findEndAt(corner).value_or(corner) : findPlaceFor(corner);
+    // A shared corner is looked for where the own one was drawn, for nearly parallel sides may meet away from it.
+    corners[i] = findEndAt(corners[i]).value_or(isOnArc ? corner : findPlaceFor(corner));
     before = after;
   }
   joinAt(corners, outline);

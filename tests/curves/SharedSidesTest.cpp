@@ -143,6 +143,17 @@ TEST(SharedSides, AFarCornerStaysWhereItIs) {
   }
 }
 
+// The edge of a landing goes on from the riser of a flight that is a hair askew, and lies a hair beside another flight.
+TEST(SharedSides, NearlyParallelSidesMeetAtTheSharedCorner) {
+  const XYZ corner(0, 0, 0), end(0.0055, 6.4, 0);
+  CurveLoop landing = closedPolyline({corner, {0, -8, 0}, {5, -8, 0}, {5, 6.4, 0}, end});
+  SharedSides sides;
+  sides.add(GLine(end, corner));
+  sides.add(GLine({0.0000008, -1.5, 0}, {0.0000008, -8, 0}));
+  sides.giveTo(landing);
+  EXPECT_LT(vecDist(landing.first()->getEnd(0), corner), 1e-12) << show(landing);
+}
+
 // Two pieces of a cutter that know nothing of each other but the plan they share.
 TEST(SharedSides, WhatComesLaterFollowsAllBeforeIt) {
   CurveLoop flight = closedPolyline({{-7, 0, 0}, {2, 0.0001, 0}, {2, 3, 0}, {-7, 3, 0}}),
