@@ -155,6 +155,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {2023000871, "spiral to landing", "whole"},  // the carriage of a spiral goes on along the side of a landing
       {1823000094, "converted run", "railings"},   // a hand rail begins with a piece that climbs a riser within 1 mm
       {1710016337, "angled winder", "railings"},   // the end of a hand rail shows under its next piece, over six risers
+      {1700501362, "stacked flights", "railings"},  // the first flight's rail begins beside the last flight
       {1994001679, "winders at post", "whole"},  // what is cast lower beside a post ends before the middle of the tread
       {2002060028, "mixed flights", "whole"},    // an edge of a landing is shorter than its carriage is set in
       {2073000034, "mixed flights", "whole"},    // a carriage begins where a landing's would end within its circle

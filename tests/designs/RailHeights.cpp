@@ -157,7 +157,8 @@ std::optional<RailHeights::Fault> RailHeights::findFaultBetween(const Nosings& n
 }
 
 std::optional<RailHeights::Fault> RailHeights::findFault(const std::function<bool(double z)>& isOnLevel,
-                                                         double headroom) const {
+                                                         double headroom,
+                                                         const std::function<bool(double alongCurve)>& isAway) const {
   const Nosings nosings = findNosings();
   const auto begin = static_cast<std::size_t>(std::ranges::find(nosings, false, &Nosing::isAtEnd) - nosings.begin());
   const std::size_t behind = begin + std::ranges::count(nosings, false, &Nosing::isAtEnd);
@@ -169,7 +170,7 @@ std::optional<RailHeights::Fault> RailHeights::findFault(const std::function<boo
   }
   if (auto fault = m_manner.mayRest ? findFaultBetween(nosings) : std::nullopt) return fault;
   for (const Footing& here : std::span(m_footings).subspan(1, m_footings.size() - 2)) {
-    if (here.tread) continue;
+    if (here.tread || isAway(here.position)) continue;
     // A flight that begins with a tread begins on the floor, beside which the rail already climbs. There the steps of
     // another flight may rise next to it.
     const bool isBesideSteps = m_treads.findNearest(here.base, 1.5, here.base.z - 1, here.base.z + 1).has_value();

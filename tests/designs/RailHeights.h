@@ -23,8 +23,10 @@ class RailHeights {
     bool mayRest = true;       // without landings the deepest tread is one of a winder, over which the rail climbs
   };
   RailHeights(const Treads& treads, double length, int numSamples, Bases bases, const Manner& manner);
-  // The first one. Beside the treads a rail is right on a level, unless they lie above it within the headroom.
-  std::optional<Fault> findFault(const std::function<bool(double z)>& isOnLevel, double headroom) const;
+  // The first one. Beside the treads a rail is right on a level, unless they lie above it within the headroom. Where it
+  // is away from the curve there is nothing to judge.
+  std::optional<Fault> findFault(const std::function<bool(double z)>& isOnLevel, double headroom,
+                                 const std::function<bool(double alongCurve)>& isAway) const;
 
  private:
   struct Footing {

@@ -280,8 +280,8 @@ class RailingInspection {
   }
 
   // The heights along the curve of the one rail that is so high in the middle. None when it ends on the way, as another
-  // turn of a spiral does. Where it goes round a corner it may leave the line, which another flight's rail passes
-  // above.
+  // turn of a spiral does. Next to a corner it may end, or leave the line to go round it, while another flight's rail
+  // passes above; there it keeps its height.
   static std::vector<double> follow(const GCurve& path, const Samples& samples, const Interval& betweenCorners,
                                     double height) {
     std::vector<double> tops(samples.size(), height);
@@ -337,6 +337,11 @@ class RailingInspection {
                                   : std::lerp(tops[before], tops[after], place - static_cast<double>(before));
       return findNearby(line.curve, here.tops, expected).value_or(expected);
     };
+    // Where only other flights' rails pass, this one has ended, or left the line to go round a corner.
+    const auto isAway = [&](double position) {
+      const Sample& here = sampleAt(line, position);
+      return !here.tops.empty() && !std::ranges::count(here.tops, topAt(here));
+    };
     std::optional<RailHeights::Fault> fault;
     for (const double height : rails.heights) {
       const auto baseAt = [&](double aside, double position) {
@@ -352,7 +357,7 @@ class RailingInspection {
       for (const double aside : {inside, byHand, -byHand}) {
         fault = RailHeights(m_treads, line.length, static_cast<int>(samples.size()), std::bind_front(baseAt, aside),
                             findManner(*rails.railing, line.bend))
-                    .findFault([&](double z) { return isOnLevel(z); }, headroom);
+                    .findFault([&](double z) { return isOnLevel(z); }, headroom, isAway);
         if (!fault) return;
       }
     }
