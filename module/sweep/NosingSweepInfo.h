@@ -15,6 +15,8 @@ class NosingSweepInfo : public StairsSweepInfo {
   ProfileBounds getProfileBnds() const override { return m_bounds; }
   Owner<CurveLoop> getProfileLoop(int loopIndex, Geometry* target) const override;
   Owner<Surface> getProperStartEndTrimPlane(const SweepLoopEnd& at) override;
+  // What is added to a body bends wherever its edges do, however slightly. A straight one would miss it by a hair.
+  bool canConnectSegments(const Segment&, const Segment&) const override { return false; }
   ElementId getMaterialId() const override { return m_materialId; }
   bool isClosed() const override { return m_isClosed; }
   Geometry* getTargetGeometry() const override { return &m_target; }
