@@ -182,8 +182,14 @@ Owner<GCurve> copySideAtCorner(const SupportCurveEnd& self, const SupportCurveEn
   return makeOwner<GLine>(end, end + other.planDirection());
 }
 
+// By how much the farther side of a straight support passes a circle by; below zero it crosses that.
+double computeDistancePast(const SupportCurveEnd& self, const XYZ& centre, double radius) {
+  const double aside = vecDot(centre - self.point(), vecCross(self.planDirection(), zAxis));
+  return std::max(std::abs(self.body.minX - aside), std::abs(self.body.maxX - aside)) - radius;
+}
+
 // Two flights that turn back at a sharp corner part in height, so that the end of one may lie below the side of the
-// other one, far from the corner.
+// other one, far from the corner. A stringer may pass a round side by, and behind a short support end before the joint.
 bool missesSide(const SupportCurveEnd& butting, const SupportCurveEnd& other) {
   const Owner<GCurve> side = copySideAtCorner(butting, other, false);
   const auto heightOf = [](const SupportCurveEnd& at) {
@@ -191,10 +197,15 @@ bool missesSide(const SupportCurveEnd& butting, const SupportCurveEnd& other) {
   };
   // Behind a short support it may end within a round side, nearer to its crossing away from the joint; also by a hair.
   const XYZ end = butting.point() - butting.planDirection() * (butting.end ? drawingTolerance : -drawingTolerance);
+  const bool endsBefore =
+      butting.is(CurveType::Line) && vecLength2d(other.point() - butting.point()) > drawingTolerance;
+  if (side && endsBefore && side->curveType() != CurveType::Line &&
+      computeDistancePast(butting, side->formulaOrigin(), vecLength(side->formulaCosine())) > drawingTolerance)
+    return true;
   return side && std::ranges::none_of(std::array{butting.body.minX, butting.body.maxX}, [&](double right) {
            const Owner<GCurve> edge = copyEdge(butting, right, 0);
            const auto meeting = edge ? findDrawnCornerInPlan(*edge, *side, end) : std::nullopt;
-           if (!meeting) return true;
+           if (!meeting) return !endsBefore;
            const CurveMeeting atJoint = *findDrawnCornerInPlan(*edge, *side, other.point());
            if (std::abs(atJoint.paramA - meeting->paramA) > almostZero) return false;
            const double above = meeting->point.z - side->evaluate(meeting->paramB).z;
@@ -207,10 +218,9 @@ bool missesSide(const SupportCurveEnd& butting, const SupportCurveEnd& other) {
 Owner<Surface> reachOutTo(const SupportCurveEnd& self, Owner<Surface> cut) {
   const auto* round = as<CylSurf>(cut.get());
   if (!round || !self.is(CurveType::Line)) return cut;
-  const double axis = vecDot(round->getBasePnt() - self.point(), vecCross(self.planDirection(), zAxis)),
-               farthest = std::max(std::abs(self.body.minX - axis), std::abs(self.body.maxX - axis));
-  if (std::abs(farthest - round->getRadius()) > drawingTolerance) return cut;
-  return makeOwner<CylSurf>(round->getBasePnt(), std::max(round->getRadius(), farthest + vertexTolerance),
+  const double past = computeDistancePast(self, round->getBasePnt(), round->getRadius());
+  if (std::abs(past) > drawingTolerance) return cut;
+  return makeOwner<CylSurf>(round->getBasePnt(), round->getRadius() + std::max(0., past + vertexTolerance),
                             round->getXVec());
 }
 
@@ -227,18 +237,31 @@ Owner<Surface> makeCornerCut(const SupportCurveEnd& self, const SupportCurveEnd&
   return reachOutTo(self, createSurfaceFromCurves(*side, GLine({}, zAxis), false, false));
 }
 
-// Through the crossings of their sides in plan.
+// Through the crossings of their sides in plan, or where a line is nearest to the round side that it passes by.
 Owner<Plane> makeUprightMitre(const SupportCurveEnd& self, const SupportCurveEnd& other) {
-  const auto crossSides = [&](bool right) {
+  const auto crossSides = [&](bool right) -> std::optional<XYZ> {
     const bool otherRight = right != (self.end == other.end);
     const Owner<GCurve> side = copyEdge(self, right ? self.body.maxX : self.body.minX, 0),
                         otherSide = copyEdge(other, otherRight ? other.body.maxX : other.body.minX, 0);
-    return side && otherSide ? findDrawnCornerInPlan(*side, *otherSide, self.point()) : std::nullopt;
+    if (!side || !otherSide) return {};
+    if (const auto crossing = findDrawnCornerInPlan(*side, *otherSide, self.point())) return crossing->point;
+    const auto& [line, round] = self.is(CurveType::Line) ? std::tie(*side, *otherSide) : std::tie(*otherSide, *side);
+    if (line.curveType() != CurveType::Line) return {};
+    const GLine plan(atHeight(line.getEnd(0), 0), atHeight(line.getEnd(1), 0));
+    return plan.closestPoint(atHeight(round.formulaOrigin(), 0), true).point;
   };
-  const std::optional<CurveMeeting> left = crossSides(false), right = crossSides(true);
+  const std::optional<XYZ> left = crossSides(false), right = crossSides(true);
   XYZ normal;
-  if (!left || !right || !vecCrossUnit(right->point - left->point, zAxis, normal)) return nullptr;
-  return makeOwner<Plane>(left->point, normal);
+  if (!left || !right || !vecCrossUnit(*right - *left, zAxis, normal)) return nullptr;
+  return makeOwner<Plane>(*left, normal);
+}
+
+// With both sides: the inner one of a narrow bend may miss it.
+bool reachesCut(const SupportCurveEnd& at, const Surface& cut) {
+  return std::ranges::all_of(std::array{at.body.minX, at.body.maxX}, [&](double right) {
+    const Owner<GCurve> side = copyEdge(at, right, 0);
+    return side && intersectSurfWithCurveNearEnd(cut, *side, at.end);
+  });
 }
 
 // It is found from the joint as a whole, in one order, whichever of the two asks where it ends. `forRoom`: as far as
@@ -254,7 +277,7 @@ Owner<Surface> makeCut(const SupportCurveEnd& self, const SupportCurveEnd& other
   const bool runsThrough = runsThroughCorner(own, next);
   const auto& [butting, through] = runsThrough ? std::tie(next, own) : std::tie(own, next);
   if (!leader.hasFlatSides || !follower.hasFlatSides || (!butting.isCarriage && missesSide(butting, through)))
-    if (Owner<Plane> mitre = makeUprightMitre(leader, follower)) return mitre;
+    if (Owner<Plane> mitre = makeUprightMitre(leader, follower); mitre && reachesCut(own, *mitre)) return mitre;
   return makeCornerCut(own, next, !forRoom && runsThrough);
 }
 

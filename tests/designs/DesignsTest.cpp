@@ -227,6 +227,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1830000194, "mixed flights", "drawn"},  // a spiral begins over a flight whose side lies a hair beside its end
       {1994502278, "three widths", "drawn"},   // a carriage of a landing has just room enough between two others
       {1700501403, "turn", "drawn"},           // a corner of the flight below lies a hair beside the first riser
+      {1700500733, "mixed flights", "drawn"},  // a stringer touches the inner side of a narrow spiral
   };
   const auto work = [&](std::size_t job) {
     const auto& [seed, shape, law] = designs[job];
