@@ -228,6 +228,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1994502278, "three widths", "drawn"},   // a carriage of a landing has just room enough between two others
       {1700501403, "turn", "drawn"},           // a corner of the flight below lies a hair beside the first riser
       {1700500733, "mixed flights", "drawn"},  // a stringer touches the inner side of a narrow spiral
+      {1665002190, "older post", "drawn"},     // the last baluster of a side would stand in the post at its end
   };
   const auto work = [&](std::size_t job) {
     const auto& [seed, shape, law] = designs[job];

@@ -91,10 +91,11 @@ void BalusterLayout::createPost(const BalusterInfo& post, int segment, double ba
   place(resolved, segment, base, post.getDistanceFromPreviousOrSpace(), following);
 }
 
-// Lengths that are measured along a path end a hair beside it. A closed path ends where it starts.
+// As exactly as the path is drawn, along which the places are measured. A closed path ends where it starts.
 bool BalusterLayout::isTaken(const BalusterInfo& baluster, double distance) const {
   const auto isTakenAt = [&](double place) {
-    return std::any_of(m_standing.lower_bound(place - vertexTolerance), m_standing.upper_bound(place + vertexTolerance),
+    return std::any_of(m_standing.lower_bound(place - drawingTolerance),
+                       m_standing.upper_bound(place + drawingTolerance),
                        [&](const auto& standing) { return !standing.second || standing.second->looksLike(baluster); });
   };
   const double length = m_starts.back();

@@ -161,14 +161,14 @@ TEST_P(FreeRailingSymbolTest, PatternsLieAsTheirJustificationAndFillSay) {
 }
 
 TEST_P(FreeRailingSymbolTest, NoBalusterStandsAHairBesideAPostOrAnother) {
-  const BaseRailing &straight = addAlong(polyline({{0, 0, 0}, {3.00005, 0, 0}})),
-                    &turning = addAlong(polyline({{0, 0, 0}, {3.00005, 0, 0}, {3.00005, 2, 0}}));
+  const BaseRailing &straight = addAlong(polyline({{0, 0, 0}, {3.0007, 0, 0}})),
+                    &turning = addAlong(polyline({{0, 0, 0}, {3.0007, 0, 0}, {3.0007, 2, 0}}));
   attr().getPostPattern()->setCornerPostCondition(BreakCornerCondition::Never);
   attr().getBalusterPattern()->setBreakPattern(BreakPatternCondition::EachSegmentEnd);
   attr().getBalusterPattern()->getBalusterForWrite(0)->setDistanceFromPreviousOrSpace(1);
   regenerate();
   EXPECT_EQ(placesOf(straight, bars.bar), "1 2 ");
-  EXPECT_EQ(placesOf(turning, bars.bar), "1 2 3 3 ");
+  EXPECT_EQ(placesOf(turning, bars.bar), "1 2 3 3.001 ");
 }
 
 TEST_P(FreeRailingSymbolTest, OneBalusterStandsWherePatternsMeet) {
