@@ -246,7 +246,7 @@ Owner<Plane> makeUprightMitre(const SupportCurveEnd& self, const SupportCurveEnd
     if (!side || !otherSide) return {};
     if (const auto crossing = findDrawnCornerInPlan(*side, *otherSide, self.point())) return crossing->point;
     const auto& [line, round] = self.is(CurveType::Line) ? std::tie(*side, *otherSide) : std::tie(*otherSide, *side);
-    if (line.curveType() != CurveType::Line) return {};
+    if (line.curveType() != CurveType::Line || round.curveType() == CurveType::Line) return {};
     const GLine plan(atHeight(line.getEnd(0), 0), atHeight(line.getEnd(1), 0));
     return plan.closestPoint(atHeight(round.formulaOrigin(), 0), true).point;
   };
