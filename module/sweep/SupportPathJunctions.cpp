@@ -167,8 +167,10 @@ Owner<Plane> makeBendPlane(const SupportCurveEnd& leader, const SupportCurveEnd&
     if (crossing && vecLength2d(crossing->point - origin) <= apart + leader.body.width() + follower.body.width())
       origin = crossing->point;
   }
-  for (const SupportCurveEnd* at : {&leader, &follower})
-    origin += at->planDirection() * lengthLackingUnderNextTreads(*at, origin);
+  // Where a landing turns inwards too soon for that, its carriage reaches down to the last tread instead.
+  for (const auto& [at, next] : {std::pair(&leader, &follower), std::pair(&follower, &leader)})
+    if (std::ranges::max(getWidthLackingBehindRiser(*at, *next)) <= vertexTolerance)
+      origin += at->planDirection() * lengthLackingUnderNextTreads(*at, origin);
   return makeOwner<Plane>(origin, leader.planDirection());
 }
 
@@ -364,7 +366,7 @@ bool missesLandingCarriage(const SupportCurveEnd& run, const SupportCurveEnd& la
 }
 
 std::array<double, 2> getWidthLackingBehindRiser(const SupportCurveEnd& run, const SupportCurveEnd& landing) {
-  if (!run.nextTreads || run.end == 0 || !landing.isCarriage) return {};
+  if (!run.nextTreads || run.end == 0 || !landing.isCarriage || landing.isOnRun) return {};
   const double needed = leastSupportContact + (formCorner(run, landing) ? *run.nextTreads : reachUnderNextTreads(run));
   const XYZ behind = run.point() + run.planDirection() * needed, across = vecCross(run.planDirection(), zAxis);
   const CurveNearest foot = landing.curve->closestPoint(atHeight(behind, landing.point().z), true);

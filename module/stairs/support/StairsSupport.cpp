@@ -217,12 +217,16 @@ std::optional<ProfileBounds> StairsSupport::getSupportProfileBnds() const {
   return profile ? std::optional(ProfileBounds::of(profile.get())) : std::nullopt;
 }
 
-ProfileBounds StairsSupport::getBodyBounds() const {
+ProfileBounds StairsSupport::getOwnBodyBounds() const {
   const StairsSupportType* type = getStairsSupportType();
   if (!type) return {};
   if (!m_depthLacking) m_depthLacking = StairsSupportUtils::computeDepthLackingUnderSteps(*this);
-  ProfileBounds body = getSupportBounds(getSideIdxFromInternalPerspective(), isOpenCarriage(), type->getWidth(),
-                                        type->getTotalDepth() + *m_depthLacking);
+  return getSupportBounds(getSideIdxFromInternalPerspective(), isOpenCarriage(), type->getWidth(),
+                          type->getTotalDepth() + *m_depthLacking);
+}
+
+ProfileBounds StairsSupport::getBodyBounds() const {
+  ProfileBounds body = getOwnBodyBounds();
   StairsSupportUtils::enlargeToMeetRunsBehindRisers(*this, body);
   return body;
 }

@@ -75,7 +75,9 @@ class StairsSupport : public Element {
   Owner<CurveLoop> getSupportProfileLoop() const;              // the custom one
   Owner<CurveLoop> getSupportDefProfileLoop() const;           // the rectangle, on the side of a stringer
   std::optional<ProfileBounds> getSupportProfileBnds() const;  // of the rectangle
-  // Of the solid, about the path.
+  // Of the solid, about the path: its own one, and enlarged to meet the runs beside it. By the own ones it is told
+  // which supports have room, and so which are beside each other.
+  ProfileBounds getOwnBodyBounds() const;
   ProfileBounds getBodyBounds() const;
   // By its type, with the sides where the reference faces lie: to the right of a middle support's path.
   std::optional<ProfileBounds> getSectionBounds() const;

@@ -68,7 +68,7 @@ void StairsSupportUtils::enlargeToMeetRunsBehindRisers(const StairsSupport& supp
   if (!path || !support.isLandingSupport() || !support.isOpenCarriage()) return;
   double left = 0, right = 0;
   for (const int end : {0, 1}) {
-    const JoinedSupport joined = support.getJoinedSupportAtEndRegardlessOfShortness(end);
+    const JoinedSupport joined = support.getNonShortJoinedSupportAtEnd(end);
     if (!joined || joined.support->isLandingSupport() || !joined.support->getSupportPathCurve()) continue;
     const auto lacking = getWidthLackingBehindRiser(
         joined.support->getPathEnd(joined.end),
