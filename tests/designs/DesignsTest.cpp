@@ -156,6 +156,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1823000094, "converted run", "railings"},   // a hand rail begins with a piece that climbs a riser within 1 mm
       {1710016337, "angled winder", "railings"},   // the end of a hand rail shows under its next piece, over six risers
       {1700501362, "stacked flights", "railings"},  // the first flight's rail begins beside the last flight
+      {41121, "stacked flights", "railings"},  // a stringer comes 1 cm out of the next flight's tread, under a baluster
       {1994001679, "winders at post", "whole"},  // what is cast lower beside a post ends before the middle of the tread
       {2002060028, "mixed flights", "whole"},    // an edge of a landing is shorter than its carriage is set in
       {2073000034, "mixed flights", "whole"},    // a carriage begins where a landing's would end within its circle

@@ -381,13 +381,16 @@ class RailingInspection {
     return families;
   }
 
-  // The top of what lies at most so far under the point.
+  // The top of what lies at most so far under the point. Supports do not count: without a well, the stringer of one
+  // flight lies in the treads of the next, and may come out of them under a baluster.
   std::optional<ShownBody::Hit> findGround(const XYZ& point, double reach) const {
     std::optional<ShownBody::Hit> highest;
-    for (const ShownBody& body : m_ground)
+    for (const ShownBody& body : m_ground) {
+      if (body.category == StairsCategory::supports.below) continue;
       if (const auto hit = body.findBelow(point);
           hit && hit->normal.z > 0 && hit->z > point.z - reach && (!highest || hit->z > highest->z))
         highest = hit;
+    }
     return highest;
   }
   bool isCovered(const XYZ& point) const {
