@@ -69,6 +69,17 @@ Ring projected(Ring ring, const XYZ& direction, const Plane& plane) {
   return ring;
 }
 
+// A corner that would pass the one before by a hair stays there, as where a mitre just uses up an edge. The sides stay
+// flat, but a cap would not.
+void stopAtCorners(Ring& ring, const Ring& before, const XYZ& direction) {
+  const std::size_t count = ring.size();
+  for (std::size_t i = 0; i < count; ++i) {
+    const double length = vecDot(ring[i].corner - before[i].corner, direction);
+    const bool isBetweenLines = !ring[i].conic && !ring[(i + count - 1) % count].conic;
+    if (isBetweenLines && length < shortestEdge && length > -vertexTolerance) ring[i].corner = before[i].corner;
+  }
+}
+
 // The rings may touch in corners and along lines, but not pass each other.
 bool liesAhead(const Ring& from, const Ring& to, const XYZ& direction, bool mayTouch) {
   bool isApart = false;
@@ -196,6 +207,7 @@ std::optional<BuiltSolid> buildRings(const CurveLoop& profile, const Plane& star
   for (const Stretch& stretch : stretches) {
     if (stretch.end.isParallelToVec(stretch.direction)) return {};
     Ring next = projected(rings.back(), stretch.direction, stretch.end);
+    if (!isClosed && &stretch != &stretches.back()) stopAtCorners(next, rings.back(), stretch.direction);
     if (!liesAhead(rings.back(), next, stretch.direction, !isClosed)) return {};
     rings.push_back(std::move(next));
   }

@@ -16,7 +16,8 @@ struct Stretch {
   SolidKeys keys;
 };
 // A loop of lines, arcs and ellipses along one straight stretch after the other, without calls of the kernel's
-// algorithms. None where planes cross within the body. A closed row has no ends.
+// algorithms. None where planes cross within the body, those between stretches by more than a hair. A closed row has no
+// ends.
 std::optional<BuiltSolid> buildRings(const CurveLoop& profile, const Plane& start,
                                      const std::vector<Stretch>& stretches, bool isClosed = false);
 double distanceAlong(const XYZ& point, const XYZ& direction, const Plane& plane);

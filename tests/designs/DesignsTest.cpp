@@ -232,6 +232,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1665002190, "older post", "drawn"},     // the last baluster of a side would stand in the post at its end
       {1672002942, "fan", "whole"},  // a landing turns inwards by a slight bend, before its carriage meets the run's
       {1675000122, "fan", "whole"},  // a carriage is set in by more than a short edge between it and the run
+      {1700600152, "turn", "drawn"},           // the mitre of a sharp corner just uses up an edge of a hand rail
   };
   const auto work = [&](std::size_t job) {
     const auto& [seed, shape, law] = designs[job];

@@ -99,6 +99,18 @@ TEST_F(SweepTest, MitresLevelCornersAndChangesOfSlope) {
   expectBody(*sweep(slopes, hanging()), 10, 0.2 * (10 + 2 * 0.5 * 0.5));
 }
 
+// The top of the inner side ends in a point between the corner and the slope.
+TEST_F(SweepTest, AMitreMayUseUpAnEdgeButForAHair) {
+  for (const double hair : {0., 1e-7, -1e-7, 1e-5, -1e-5, -4e-4}) {
+    CurveLoop path;
+    append(path, makeOwner<GLine>(XYZ(), XYZ(5, 0, 0)));
+    append(path, makeOwner<GLine>(XYZ(5, 0, 0), XYZ(5, 0.1 + hair, 0)));
+    append(path, makeOwner<GLine>(XYZ(5, 0.1 + hair, 0), XYZ(5, 4.1, 3)));
+    // Half a foot below the path, the change of slope makes both pieces longer by a third of that.
+    expectBody(*sweep(path, hanging()), 14, 0.2 * (10.1 + 2 * 0.5 / 3), 1e-3);
+  }
+}
+
 TEST_F(SweepTest, APathThatTurnsBackHasNoMitre) {
   for (double angle : {0., 1e-6, 1e-4, 1e-2})
     for (const XYZ& aside : {zAxis, -zAxis, XYZ(0, 1, 0)}) {
