@@ -230,9 +230,10 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1700501403, "turn", "drawn"},           // a corner of the flight below lies a hair beside the first riser
       {1700500733, "mixed flights", "drawn"},  // a stringer touches the inner side of a narrow spiral
       {1665002190, "older post", "drawn"},     // the last baluster of a side would stand in the post at its end
-      {1672002942, "fan", "whole"},  // a landing turns inwards by a slight bend, before its carriage meets the run's
-      {1675000122, "fan", "whole"},  // a carriage is set in by more than a short edge between it and the run
-      {1700600152, "turn", "drawn"},           // the mitre of a sharp corner just uses up an edge of a hand rail
+      {1672002942, "fan", "whole"},   // a landing turns inwards by a slight bend, before its carriage meets the run's
+      {1675000122, "fan", "whole"},   // a carriage is set in by more than a short edge between it and the run
+      {1700600152, "turn", "drawn"},  // the mitre of a sharp corner just uses up an edge of a hand rail
+      {1665002316, "converted run", "drawn"},  // a tread ends as far before a carriage as it may to make that deeper
   };
   const auto work = [&](std::size_t job) {
     const auto& [seed, shape, law] = designs[job];

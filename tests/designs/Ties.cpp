@@ -3,6 +3,7 @@
 #include "Sorvik/FamilySymbol.h"
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Transaction.h"
 #include "Velkin/DBView3d.h"
 #include "curves/DrawnCurves.h"
 #include "designs/OpenBends.h"
@@ -18,6 +19,7 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/support/StairsSupport.h"
+#include "stairs/support/StairsSupportUtils.h"
 #include "sweep/StairsSweepPath.h"
 
 Ties::Ties(const ADocument& document, const Trf& place, double moved) : m_place(place), m_moved(moved) {
@@ -34,6 +36,9 @@ Ties::Ties(const ADocument& document, const Trf& place, double moved) : m_place(
         for (Owner<GCurve>& curve : findOpenSupportPaths(*run, areBetween, moved))
           m_openSupports.push_back({std::move(curve), run->getActualRunWidth() / (areBetween ? 1 : 2)});
   for (const StairsSupport* support : document.all<StairsSupport>()) addTightSupport(*support);
+  const std::unique_ptr<ADocument> copy = ADocument::fromBytes(document.toBytes());
+  const Transaction trial(copy.get(), "supports that start elsewhere");  // is rolled back
+  for (StairsSupport* support : copy->all<StairsSupport>()) addSupportOfOpenDepth(*support);
   for (const BaseRailing* railing : document.all<BaseRailing>()) {
     addTightSegments(*railing);
     addTurnsOfTopRail(*railing);
@@ -68,9 +73,27 @@ void Ties::addTightSupport(const StairsSupport& support) {
     return !StairsSupportUtils::isSupportPathCurveTooShort(support.getPathEnd(0), moved[0], moved[1]);
   };
   if (hasRoom(m_moved) == hasRoom(-m_moved)) return;
-  for (const StairsSupport* open : row)
-    m_openSupports.push_back(
-        {projectCurveOnToPlane(*open->getSupportPathCurve(), Plane()), open->getSectionBounds()->width()});
+  for (const StairsSupport* open : row) addOpenSupport(*open);
+}
+
+// A carriage is deeper where the tread below ends under it, and that may lie right at its start.
+void Ties::addSupportOfOpenDepth(StairsSupport& support) {
+  if (!support.getSupportPathCurve()) return;
+  const Owner<CurveLoop> path = support.getSupportPathCurveLoop()->copy();
+  const auto findDepthLacking = [&](double earlier) {
+    Owner<CurveLoop> moved = path->copy();
+    GCurve& curve = *moved->first();
+    const double start = curve.getEndParam(0);
+    curve.setEndParam(0, start - earlier / vecLength(curve.firstDerivative(start)));
+    support.acquireSupportPathCurveLoop(std::move(moved));
+    return StairsSupportUtils::computeDepthLackingUnderSteps(support);
+  };
+  if (!doublesAlmostEqual(findDepthLacking(m_moved), findDepthLacking(-m_moved))) addOpenSupport(support);
+}
+
+void Ties::addOpenSupport(const StairsSupport& support) {
+  m_openSupports.push_back(
+      {projectCurveOnToPlane(*support.getSupportPathCurve(), Plane()), support.getSectionBounds()->width()});
 }
 
 // The pattern begins anew on each segment, which may be a hair shorter than whole patterns are. Where a pattern is one

@@ -19,11 +19,14 @@ class Ties : public Portrait::Ties {
   bool isOfNumber(const Outline& baluster) const override;
   // That of a railing which may bend at one nosing or at another there; else 0.
   double getSlackOfBend(const Outline& part) const override;
-  // It runs beside a winder, where its path may bend otherwise, or beside a support that has just room enough.
+  // It runs beside a winder, where its path may bend otherwise, or beside a support that has just room enough; or a
+  // step ends right at its start, and it may be deeper under that.
   bool isOfOpenPath(const Outline& support) const override;
 
  private:
   void addTightSupport(const StairsSupport& support);
+  void addSupportOfOpenDepth(StairsSupport& support);  // of a copy of the document
+  void addOpenSupport(const StairsSupport& support);
   void addTightSegments(const BaseRailing& railing);
   void addTurnsOfTopRail(const BaseRailing& railing);
   bool isStep(const XYZ& foot) const;
