@@ -234,6 +234,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1675000122, "fan", "whole"},   // a carriage is set in by more than a short edge between it and the run
       {1700600152, "turn", "drawn"},  // the mitre of a sharp corner just uses up an edge of a hand rail
       {1665002316, "converted run", "drawn"},  // a tread ends as far before a carriage as it may to make that deeper
+      {1680002436, "converted run", "drawn"},  // a corner lies as far from a riser as it may to be met by it
   };
   const auto work = [&](std::size_t job) {
     const auto& [seed, shape, law] = designs[job];

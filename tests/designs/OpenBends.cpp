@@ -13,6 +13,9 @@
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
 #include "stairs/run/winder/WinderSupportPaths.h"
+#include "stairs/support/StairsSupportUtils.h"
+#include "sweep/StairsSweepPath.h"
+#include "sweep/StringerSweepInfos.h"
 
 namespace {
 
@@ -49,6 +52,24 @@ bool isOpen(HeightLine nosings, double slack, double moved) {
       if (!std::ranges::equal(bends, others, {}, &HeightKnot::height, &HeightKnot::height)) return true;
     }
   return false;
+}
+
+// By the ends of each curve of a side of a sketched run, when it is drawn so far beside its place.
+std::vector<std::array<double, 2>> computeSideHeights(const StairsRun& run, int side, const XYZ& beside) {
+  std::array<Owner<CurveLoop>, 2> sides;
+  run.getLeftAndRightBndryCurves(sides[0], sides[1]);
+  StairsSweepPath path(makeOwner<StairsBoundarySweepInfo>(nullptr, createSweepInfoData(run, side).value()));
+  for (const Owner<GCurve>& curve : sides[side]->getCurveArray()) {
+    Owner<GCurve> moved = curve->copy();
+    moved->move(beside);
+    path.appendSegment(*moved);
+  }
+  const StairsComponentElevationData treads(run);
+  path.initSegmentHeights(&treads);
+  std::vector<std::array<double, 2>> heights;
+  for (const Owner<StairsSweepSegment>& segment : path.getSegments())
+    heights.push_back({segment->getHeight(0), segment->getHeight(1)});
+  return heights;
 }
 
 }  // namespace
@@ -106,6 +127,25 @@ OwnerArr<GCurve> findOpenSupportPaths(const StairsRun& winder, bool areBetween, 
           riser = present;
           if (path && other) addOthers(*path, *other), addOthers(*other, *path);
         }
+  }
+  return open;
+}
+
+OwnerArr<GCurve> findOpenSides(const StairsRun& sketchedRun, double moved) {
+  const double nearness = vertexTolerance + 5 * moved;  // no more than a steep side rises over that
+  std::array<Owner<CurveLoop>, 2> sides;
+  sketchedRun.getLeftAndRightBndryCurves(sides[0], sides[1]);
+  OwnerArr<GCurve> open;
+  for (const int side : {0, 1}) {
+    const auto heights = computeSideHeights(sketchedRun, side, {});
+    std::vector<std::vector<std::array<double, 2>>> others;
+    for (const XYZ& way : {XYZ(1, 0, 0), XYZ(-1, 0, 0), XYZ(0, 1, 0), XYZ(0, -1, 0)})
+      others.push_back(computeSideHeights(sketchedRun, side, way * moved));
+    for (std::size_t i = 0; i < heights.size(); ++i)
+      if (std::ranges::any_of(others, [&](const auto& other) {
+            return std::abs(other[i][0] - heights[i][0]) > nearness || std::abs(other[i][1] - heights[i][1]) > nearness;
+          }))
+        open.append(projectCurveOnToPlane(*sides[side]->getCurveArray()[i], Plane()));
   }
   return open;
 }

@@ -13,3 +13,7 @@ OwnerArr<GCurve> findOpenBends(const BaseRailing& railing, double moved);
 // paths, in plan, that are others as soon as a riser moves by so many feet, and those next to a support that is just
 // long enough.
 OwnerArr<GCurve> findOpenSupportPaths(const StairsRun& winder, bool areBetween, double moved);
+
+// The curves of the sides of a sketched run, in plan, whose supports rise otherwise as soon as they lie so many feet
+// beside the risers: a corner lies as far from a riser as it may to be met by it.
+OwnerArr<GCurve> findOpenSides(const StairsRun& sketchedRun, double moved);

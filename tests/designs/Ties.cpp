@@ -35,6 +35,10 @@ Ties::Ties(const ADocument& document, const Trf& place, double moved) : m_place(
       if (run->isWinderRun() && (!areBetween || !run->getAllIntermediateSupportPathCurveLoops().empty()))
         for (Owner<GCurve>& curve : findOpenSupportPaths(*run, areBetween, moved))
           m_openSupports.push_back({std::move(curve), run->getActualRunWidth() / (areBetween ? 1 : 2)});
+  for (const StairsRun* run : document.all<StairsRun>())
+    if (run->isSketchedRun())
+      for (Owner<GCurve>& curve : findOpenSides(*run, moved))
+        m_openSupports.push_back({std::move(curve), run->getActualRunWidth() / 2});
   for (const StairsSupport* support : document.all<StairsSupport>()) addTightSupport(*support);
   const std::unique_ptr<ADocument> copy = ADocument::fromBytes(document.toBytes());
   const Transaction trial(copy.get(), "supports that start elsewhere");  // is rolled back
