@@ -191,7 +191,8 @@ double computeDistancePast(const SupportCurveEnd& self, const XYZ& centre, doubl
 }
 
 // Two flights that turn back at a sharp corner part in height, so that the end of one may lie below the side of the
-// other one, far from the corner. A stringer may pass a round side by, and behind a short support end before the joint.
+// other one, far from the corner. Behind a short support a stringer may end before the joint, and pass a round side by
+// or just touch it.
 bool missesSide(const SupportCurveEnd& butting, const SupportCurveEnd& other) {
   const Owner<GCurve> side = copySideAtCorner(butting, other, false);
   const auto heightOf = [](const SupportCurveEnd& at) {
@@ -202,7 +203,7 @@ bool missesSide(const SupportCurveEnd& butting, const SupportCurveEnd& other) {
   const bool endsBefore =
       butting.is(CurveType::Line) && vecLength2d(other.point() - butting.point()) > drawingTolerance;
   if (side && endsBefore && side->curveType() != CurveType::Line &&
-      computeDistancePast(butting, side->formulaOrigin(), vecLength(side->formulaCosine())) > drawingTolerance)
+      computeDistancePast(butting, side->formulaOrigin(), vecLength(side->formulaCosine())) > -drawingTolerance)
     return true;
   return side && std::ranges::none_of(std::array{butting.body.minX, butting.body.maxX}, [&](double right) {
            const Owner<GCurve> edge = copyEdge(butting, right, 0);
@@ -239,14 +240,16 @@ Owner<Surface> makeCornerCut(const SupportCurveEnd& self, const SupportCurveEnd&
   return reachOutTo(self, createSurfaceFromCurves(*side, GLine({}, zAxis), false, false));
 }
 
-// Through the crossings of their sides in plan, or where a line is nearest to the round side that it passes by.
+// Through the crossings of their sides in plan, or where a line is nearest to the round side that it passes by. Of the
+// two at which it crosses one, that by the end of the round support: behind a short one its own lies elsewhere.
 Owner<Plane> makeUprightMitre(const SupportCurveEnd& self, const SupportCurveEnd& other) {
+  const XYZ joint = (self.is(CurveType::Line) ? other : self).point();
   const auto crossSides = [&](bool right) -> std::optional<XYZ> {
     const bool otherRight = right != (self.end == other.end);
     const Owner<GCurve> side = copyEdge(self, right ? self.body.maxX : self.body.minX, 0),
                         otherSide = copyEdge(other, otherRight ? other.body.maxX : other.body.minX, 0);
     if (!side || !otherSide) return {};
-    if (const auto crossing = findDrawnCornerInPlan(*side, *otherSide, self.point())) return crossing->point;
+    if (const auto crossing = findDrawnCornerInPlan(*side, *otherSide, joint)) return crossing->point;
     const auto& [line, round] = self.is(CurveType::Line) ? std::tie(*side, *otherSide) : std::tie(*otherSide, *side);
     if (line.curveType() != CurveType::Line || round.curveType() == CurveType::Line) return {};
     const GLine plan(atHeight(line.getEnd(0), 0), atHeight(line.getEnd(1), 0));
@@ -258,9 +261,10 @@ Owner<Plane> makeUprightMitre(const SupportCurveEnd& self, const SupportCurveEnd
   return makeOwner<Plane>(*left, normal);
 }
 
-// With both sides: the inner one of a narrow bend may miss it.
+// With both sides: the inner one of a narrow bend may miss it, or touch it but for a hair.
 bool reachesCut(const SupportCurveEnd& at, const Surface& cut) {
-  return std::ranges::all_of(std::array{at.body.minX, at.body.maxX}, [&](double right) {
+  const std::array sides{at.body.minX - drawingTolerance, at.body.maxX + drawingTolerance};
+  return std::ranges::all_of(sides, [&](double right) {
     const Owner<GCurve> side = copyEdge(at, right, 0);
     return side && intersectSurfWithCurveNearEnd(cut, *side, at.end);
   });
@@ -280,7 +284,11 @@ Owner<Surface> makeCut(const SupportCurveEnd& self, const SupportCurveEnd& other
   const auto& [butting, through] = runsThrough ? std::tie(next, own) : std::tie(own, next);
   if (!leader.hasFlatSides || !follower.hasFlatSides || (!butting.isCarriage && missesSide(butting, through)))
     if (Owner<Plane> mitre = makeUprightMitre(leader, follower); mitre && reachesCut(own, *mitre)) return mitre;
-  return makeCornerCut(own, next, !forRoom && runsThrough);
+  Owner<Surface> side = makeCornerCut(own, next, !forRoom && runsThrough);
+  // A spiral so narrow that its inner side misses the next support ends where it is, and gives way to that.
+  if (!forRoom && side && !own.is(CurveType::Line) && !goesOnStraight(own, next) && !reachesCut(own, *side))
+    return makeOwner<Plane>(own.point(), own.planDirection());
+  return side;
 }
 
 // The room of another one, parallel to the support, in the coordinates of its profile.
@@ -448,7 +456,9 @@ std::vector<XYZ> findWaysPastSides(const SupportCurveEnd& self, const SupportCur
   if (!runsBack(self, other)) {
     // Not across its side, at which the first one was cut.
     const XYZ apart = atHeight(self.point() - other.point(), 0), ahead = other.planDirection();
-    return {vecLength(apart) <= drawingTolerance ? ahead * vecDot(apart, ahead) : XYZ()};
+    const XYZ way = vecLength(apart) <= drawingTolerance ? ahead * vecDot(apart, ahead) : XYZ();
+    // Where it slopes down past its end, nothing that comes from below stays on top of it.
+    return self.end == 1 ? std::vector{way, way + zAxis * (other.body.height() / 2)} : std::vector{way};
   }
   // Past each side that the two have in common.
   const Interval sides = findSidesBeside(self, other);

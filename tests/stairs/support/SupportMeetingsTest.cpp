@@ -452,6 +452,40 @@ TEST(SupportsMeet, WhereAFlightEndsBesideTheCentreOfTheNext) {
   }
 }
 
+// The other flight has not come there yet, and one side of its support is a tangent of the inner side of the next.
+TEST(SupportsMeet, WhereAFlightEndsBeforeTheCoreThatItTouches) {
+  for (const double hair : {0., 1e-4, -1e-4}) {
+    SCOPED_TRACE(hair);
+    for (const double before : {0.3, 1.})
+      expectMirrored(
+          {0, 1}, [&](SupportMeetings& stairs, int sense) { stairs.addNarrowSpiral(0.4, sense, before, 0.2 + hair); });
+  }
+}
+
+// The next flight turns back over the core, whose inner side its support passes by.
+TEST(SupportsMeet, WhereANarrowSpiralEndsUnderTheNextFlight) {
+  const struct {
+    double angle, along, beyond;
+  } cases[] = {{1, 0.1, 0}, {1, 0.1, 0.1}, {2, 0, 0.02}, {2, 0.12, 0.12}, {3, 0, 0.02}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << c.angle << ", edges " << c.along << " and " << c.beyond);
+    expectMirrored({0, 1}, [&](SupportMeetings& stairs, int sense) {
+      const StairsRun& lower = stairs.addSpiral(0.25 + 1.5, sense * c.angle);
+      const int side = sense < 0;
+      const std::array<XYZ, 2> riser = riserEndsOf(lower).back();
+      const XYZ inwards = asUnitOrZero(riser[side] - riser[1 - side]), ahead = vecCross(inwards, zAxis) * sense,
+                start = atHeight(riser[side] + ahead * (c.along + 1.5) + inwards * c.beyond, lower.getTopElevation());
+      const StairsRun& upper = stairs.addRun(start, start + inwards * 5);
+      stairs.edit([&] { StairsLanding::createAutomaticLanding(&stairs.document, lower.getId(), upper.getId()); });
+      const auto innerOf = [&](const StairsRun& run) {
+        return stairs.document.get<StairsSupport>(run.getSupportsOfSide(side).front());
+      };
+      EXPECT_LT(innerOf(lower)->getGeometry()->computeBBox()->getMax().z,
+                innerOf(upper)->getSupportPathCurve()->getEnd(0).z + 1e-3);
+    });
+  }
+}
+
 // Their supports are as long as if both flights lay on one circle.
 TEST(SupportsMeet, WhereTheSecondSpiralWasDrawnAHairBesideTheCircle) {
   const auto volumeWhenMovedBy = [](const XYZ& hair, double wider) {
