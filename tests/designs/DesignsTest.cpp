@@ -172,6 +172,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {2090001828, "turn", "plan"},              // the mark ends at the corner about which a rail bends
       {1851000062, "two balusters", "plan"},     // a landing's stringer lies beside the next flight's in a narrow well
       {1992001407, "fan", "plan"},               // a rail lies beyond the sharp corner of another landing
+      {1682000237, "turn", "marks"},             // a mark that ends at a sharp corner leans towards the rail in it
       {1730301018, "mixed flights", "marks"},    // a jag of the mark touches the corner about which the run turns
       {1735002204, "drawn railing", "marks"},    // a rail lies midway between two flights
       {2027000679, "drawn railing", "redrawn"},  // a split at the end of a landing looks like a corner of the sketch

@@ -250,16 +250,12 @@ class PlanInspection {
     return widestSupport / std::sin(sharpest / 2);
   }
   // A rail changes its style where it crosses the mark, or where it is nearest: to the mark as it is carried on, or,
-  // where the rail turns about its end, to that.
+  // where the rail turns about an end of the mark, to that end.
   bool isWhereRailPasses(const XYZ& place, std::initializer_list<const GCurve*> adjoining) const {
-    return std::ranges::any_of(std::array{0, 1}, [&](int numCarriedOn) {
+    const auto isNearest = [&](const auto& measureToLine) {
       const auto distance = [&](const XYZ& point) {
         double nearest = 1e9;
-        for (const Owner<CurveLoop>& line : m_now.marks)
-          for (int i = numCarriedOn; i < line->numCurves() - numCarriedOn; ++i) {
-            const GCurve& piece = *line->getCurve(i);
-            nearest = std::min(nearest, piece.closestPoint(atHeight(point, piece.getEnd(0).z), false).distance);
-          }
+        for (const Owner<CurveLoop>& line : m_now.marks) nearest = std::min(nearest, measureToLine(point, *line));
         return nearest;
       };
       const double there = distance(place);
@@ -270,7 +266,10 @@ class PlanInspection {
                  if (distance(curve->evaluate(i / double(numPlaces), true)) < there - atMark) return true;
                return false;
              });
-    });
+    };
+    return isNearest(measureToCutLine) || isNearest([](const XYZ& point, const CurveLoop& line) {
+             return std::min(vecLength2d(point - line.first()->getEnd(1)), vecLength2d(point - line.last()->getEnd(0)));
+           });
   }
   static bool liesOnEdge(const Drawing& whole, const CategoryPair& pair, const XYZ& point) {
     constexpr double onEdge = 1e-3;
