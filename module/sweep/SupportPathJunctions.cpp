@@ -157,7 +157,7 @@ bool leadsThrough(const SupportCurveEnd& at, const XYZ& point) {
 
 // Where the paths end. When a short support lies between them they end apart: one goes on to the end of the other that
 // lies in its line, or both to where they cross.
-Owner<Plane> makeBendPlane(const SupportCurveEnd& leader, const SupportCurveEnd& follower) {
+Owner<Plane> makeBendPlane(const SupportCurveEnd& leader, const SupportCurveEnd& follower, bool forRoom) {
   XYZ origin = leader.point();
   const double apart = vecLength2d(follower.point() - origin);
   if (apart > drawingTolerance && leadsThrough(leader, follower.point()) && !runsBack(leader, follower)) {
@@ -167,9 +167,10 @@ Owner<Plane> makeBendPlane(const SupportCurveEnd& leader, const SupportCurveEnd&
     if (crossing && vecLength2d(crossing->point - origin) <= apart + leader.body.width() + follower.body.width())
       origin = crossing->point;
   }
-  // Where a landing turns inwards too soon for that, its carriage reaches down to the last tread instead.
+  // Where a landing turns inwards too soon for that, its carriage reaches down to the last tread instead, but still
+  // needs room behind the riser.
   for (const auto& [at, next] : {std::pair(&leader, &follower), std::pair(&follower, &leader)})
-    if (std::ranges::max(getWidthLackingBehindRiser(*at, *next)) <= vertexTolerance)
+    if (forRoom || std::ranges::max(getWidthLackingBehindRiser(*at, *next)) <= vertexTolerance)
       origin += at->planDirection() * lengthLackingUnderNextTreads(*at, origin);
   return makeOwner<Plane>(origin, leader.planDirection());
 }
@@ -279,7 +280,7 @@ Owner<Surface> makeCut(const SupportCurveEnd& self, const SupportCurveEnd& other
   const Owner<GCurve> settled = copySettled(leader, follower);
   if (settled) follower.curve = settled.get();
   if (Owner<Plane> mitre = makeMitrePlane(leader, follower, forRoom ? &own : nullptr)) return mitre;
-  if (!formCorner(leader, follower)) return makeBendPlane(leader, follower);
+  if (!formCorner(leader, follower)) return makeBendPlane(leader, follower, forRoom);
   const bool runsThrough = runsThroughCorner(own, next);
   const auto& [butting, through] = runsThrough ? std::tie(next, own) : std::tie(own, next);
   if (!leader.hasFlatSides || !follower.hasFlatSides || (!butting.isCarriage && missesSide(butting, through)))

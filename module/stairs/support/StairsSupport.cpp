@@ -217,17 +217,17 @@ std::optional<ProfileBounds> StairsSupport::getSupportProfileBnds() const {
   return profile ? std::optional(ProfileBounds::of(profile.get())) : std::nullopt;
 }
 
-ProfileBounds StairsSupport::getOwnBodyBounds() const {
+ProfileBounds StairsSupport::getBodyBounds() const {
+  return getBodyBoundsBetween({getNonShortJoinedSupportAtEnd(0), getNonShortJoinedSupportAtEnd(1)});
+}
+
+ProfileBounds StairsSupport::getBodyBoundsBetween(const std::array<JoinedSupport, 2>& neighbours) const {
   const StairsSupportType* type = getStairsSupportType();
   if (!type) return {};
   if (!m_depthLacking) m_depthLacking = StairsSupportUtils::computeDepthLackingUnderSteps(*this);
-  return getSupportBounds(getSideIdxFromInternalPerspective(), isOpenCarriage(), type->getWidth(),
-                          type->getTotalDepth() + *m_depthLacking);
-}
-
-ProfileBounds StairsSupport::getBodyBounds() const {
-  ProfileBounds body = getOwnBodyBounds();
-  StairsSupportUtils::enlargeToMeetRunsBehindRisers(*this, body);
+  ProfileBounds body = getSupportBounds(getSideIdxFromInternalPerspective(), isOpenCarriage(), type->getWidth(),
+                                        type->getTotalDepth() + *m_depthLacking);
+  StairsSupportUtils::enlargeToMeetRunsBehindRisers(*this, neighbours, body);
   return body;
 }
 

@@ -75,10 +75,10 @@ class StairsSupport : public Element {
   Owner<CurveLoop> getSupportProfileLoop() const;              // the custom one
   Owner<CurveLoop> getSupportDefProfileLoop() const;           // the rectangle, on the side of a stringer
   std::optional<ProfileBounds> getSupportProfileBnds() const;  // of the rectangle
-  // Of the solid, about the path: its own one, and enlarged to meet the runs beside it. By the own ones it is told
-  // which supports have room, and so which are beside each other.
-  ProfileBounds getOwnBodyBounds() const;
+  // Of the solid, about the path, enlarged to meet the runs at its ends. Which supports are short is told by what it
+  // would be between those right beside it, so that it does not rest on the answer before.
   ProfileBounds getBodyBounds() const;
+  ProfileBounds getBodyBoundsBetween(const std::array<JoinedSupport, 2>& neighbours) const;
   // By its type, with the sides where the reference faces lie: to the right of a middle support's path.
   std::optional<ProfileBounds> getSectionBounds() const;
   bool checkSanity() const { return true; }

@@ -7,6 +7,7 @@
 
 class GenericCandidate;
 class GeomRef;
+struct JoinedSupport;
 class StairsRunAndLanding;
 class StairsSupport;
 class StairsSupportType;
@@ -31,7 +32,8 @@ double computeSupportPathHeightShift(const StairsSupport& support, double slopeA
 // stays whole under the steps.
 double computeDepthLackingUnderSteps(const StairsSupport& support);
 // Makes a landing's carriage wider or deeper than its type says where it would miss those of the runs below.
-void enlargeToMeetRunsBehindRisers(const StairsSupport& support, ProfileBounds& body);
+void enlargeToMeetRunsBehindRisers(const StairsSupport& support, const std::array<JoinedSupport, 2>& neighbours,
+                                   ProfileBounds& body);
 // Of the top of the support that the stairs type puts on a support path curve of a side.
 std::optional<double> computeHostRefCurveEndSupportHeight(const StairsRunAndLanding& component, int tag, int end);
 // None after an error; without a choice of the user the default.

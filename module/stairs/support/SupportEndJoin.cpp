@@ -63,12 +63,14 @@ void hideSeamEdges(Geometry& solid, const Plane& seam) {
 
 }  // namespace
 
-void StairsSupportUtils::enlargeToMeetRunsBehindRisers(const StairsSupport& support, ProfileBounds& body) {
+void StairsSupportUtils::enlargeToMeetRunsBehindRisers(const StairsSupport& support,
+                                                       const std::array<JoinedSupport, 2>& neighbours,
+                                                       ProfileBounds& body) {
   const GCurve* path = support.getSupportPathCurve();
   if (!path || !support.isLandingSupport() || !support.isOpenCarriage()) return;
   double left = 0, right = 0;
   for (const int end : {0, 1}) {
-    const JoinedSupport joined = support.getNonShortJoinedSupportAtEnd(end);
+    const JoinedSupport& joined = neighbours[end != 0];
     if (!joined || joined.support->isLandingSupport() || !joined.support->getSupportPathCurve()) continue;
     const auto lacking = getWidthLackingBehindRiser(
         joined.support->getPathEnd(joined.end),

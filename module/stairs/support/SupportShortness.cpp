@@ -72,7 +72,8 @@ class SupportRow {
     for (int i = 0; i < count(); ++i) {
       const auto& [support, end] = m_members[i].at;
       row.push_back({support->getPathEnd(end), m_members[i].canBeShort && !isBeyond(i)});
-      row.back().start.body = support->getOwnBodyBounds();
+      row.back().start.body = support->getBodyBoundsBetween({support->getJoinedSupportAtEndRegardlessOfShortness(0),
+                                                             support->getJoinedSupportAtEndRegardlessOfShortness(1)});
     }
     const std::vector<bool> isShort = StairsSupportUtils::findShortSupports(row, m_isRing);
     for (int i = 0; i < count(); ++i) m_members[i].isShort = isShort[i];

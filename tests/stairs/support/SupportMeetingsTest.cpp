@@ -258,6 +258,35 @@ TEST(SupportsMeet, WhereALandingTurnsInwardsAtTheRun) {
   });
 }
 
+// There is room for its support only before the riser, where the run's has gone on.
+TEST(SupportsMeet, WhereALandingTurnsInwardsByAShortEdge) {
+  const struct {
+    double degrees, length, offset, aside;
+  } cases[] = {{26, 0.12, 0, 0}, {24, 0.13, 0.5, 0}, {36, 0.16, 0.5, 0.7}, {54, 0.08, 0.5, 0.7}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << c.degrees << " degrees, " << c.length << " long, set in by " << c.offset
+                                    << ", aside " << c.aside);
+    expectMirrored({0, 1}, [&](SupportMeetings& stairs, int sense) {
+      stairs.useCarriages();
+      stairs.useLeaningRisers();
+      stairs.setSupportWidth(0.1);
+      stairs.edit([&] {
+        stairs.type().setLeftSupportLateralOffset(c.offset), stairs.type().setRightSupportLateralOffset(c.offset);
+      });
+      const double angle = c.degrees * pi / 180;
+      const XYZ corner(9 + c.length * std::cos(angle), (1.5 - c.length * std::sin(angle)) * sense, 0);
+      const StairsRun& lower = stairs.addRun({}, {9, 0, 0});
+      stairs.addRun({13, c.aside * sense, lower.getTopElevation()}, {18, c.aside * sense, lower.getTopElevation()});
+      stairs.addLanding(closedPolyline({{9, -1.5 * sense, 0},
+                                        {13, (c.aside - 1.5) * sense, 0},
+                                        {13, (c.aside + 1.5) * sense, 0},
+                                        corner,
+                                        {9, 1.5 * sense, 0}}),
+                        lower.getRelativeTopElevation());
+    });
+  }
+}
+
 TEST(SupportsMeet, BesideAWellWithoutRoomForBoth) {
   for (const double well : {0.16, 0.3}) {
     SCOPED_TRACE(well);
