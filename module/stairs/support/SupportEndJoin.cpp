@@ -138,7 +138,10 @@ Err StairsSupportJoinEndGStep::giveWayToNeighbours(StairsSupport& support, const
     const StairsSupport& other = *at.support;
     if (other.getIsShort() || !other.getStairsSupportType()) continue;  // without a type it goes in this round
     const SupportCurveEnd beside = other.getPathEnd(at.end);
-    if (!windsTooCloseFor(joint.own, beside) && (joint.other.isOnRun || !coverEachOther(joint.own, beside))) break;
+    if (!windsTooCloseFor(joint.own, beside) && (joint.other.isOnRun || !coverEachOther(joint.own, beside))) {
+      if (joint.own.is(CurveType::Line)) break;
+      continue;  // what comes behind it may lie in the circle
+    }
     for (const XYZ& aside : findWaysPastSides(joint.own, beside)) {
       Geometry body;
       body.setGeomGenerator(this);

@@ -71,14 +71,16 @@ class SupportMeetings : public ShapedRunsTest {
     edit([&] { StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId()); });
   }
 
-  // Along +X, and a flight that winds back from there round the left side, or the right one, of the first.
-  StairsRun& addNarrowSpiral(double innerRadius, int sense, double fartherOn = 0, double fartherAside = 0) {
+  // Along +X, and a flight that winds back from there round the left side, or the right one, of the first. It may begin
+  // farther round by that angle.
+  StairsRun& addNarrowSpiral(double innerRadius, int sense, double fartherOn = 0, double fartherAside = 0,
+                             double fartherRound = 0) {
     StairsRun &lower = addRun({}, {5, 0, 0}), *upper = nullptr;
     edit([&] {
       upper = StairsRun::createSpiralRun(
           &document, stairs->getId(),
-          {5 - innerRadius + fartherOn, sense * (1.5 + fartherAside), lower.getTopElevation()}, innerRadius + 1.5, 0, 4,
-          sense < 0, StairsRunLocationPathJustification::Center);
+          {5 - innerRadius + fartherOn, sense * (1.5 + fartherAside), lower.getTopElevation()}, innerRadius + 1.5,
+          sense * fartherRound, 4, sense < 0, StairsRunLocationPathJustification::Center);
     });
     edit([&] { StairsLanding::createAutomaticLanding(&document, lower.getId(), upper->getId()); });
     return *upper;
@@ -454,6 +456,17 @@ TEST(SupportsMeet, WhereAFlightWindsUpInANarrowCircle) {
     expectMirrored({0, 1}, [&](SupportMeetings& stairs, int sense) {
       stairs.setSupportWidth(0.25);
       stairs.addNarrowSpiral(innerRadius, sense);
+    });
+  }
+}
+
+// The support of the landing's edge between them lies beside the circle, and that of the first flight in it.
+TEST(SupportsMeet, WhereAFlightWindsUpBehindAShortEdge) {
+  for (const double aside : {0., 0.02}) {
+    SCOPED_TRACE(aside);
+    expectMirrored({0, 1}, [&](SupportMeetings& stairs, int sense) {
+      stairs.setSupportWidth(0.1);
+      stairs.addNarrowSpiral(0.25, sense, 0.04, aside, 1);
     });
   }
 }
