@@ -476,10 +476,12 @@ bool windsTooCloseFor(const SupportCurveEnd& self, const SupportCurveEnd& other)
   const auto* helix = as<GCylindricalHelix>(self.curve);
   if (!helix || (self.end == 1 && other.is(CurveType::CylindricalHelix)) || !formCorner(self, other)) return false;
   const XYZ inwards = helix->getBasePnt() - self.point(), away = other.planDirection() * (other.end ? -1 : 1);
-  // With its far corner, where the next one may end at its outer side.
+  // With its far corner, where the next one may end at its outer side. Of a landing it may lie set in, beyond the end.
   const double radius = helix->getRadius(), width = other.body.width(),
+               beyondEnd = vecDot(other.point() - self.point(), self.planDirection()) * (self.end ? 1 : -1),
                beyondAxis = std::max(0., other.curve->approxLength() + width - radius);
-  return vecDot(inwards, away) > 0 && radius < self.body.width() + std::hypot(width, beyondAxis) + drawingTolerance;
+  return vecDot(inwards, away) > 0 &&
+         radius < self.body.width() + std::hypot(std::max(0., beyondEnd) + width, beyondAxis) + drawingTolerance;
 }
 
 bool goesOnStraight(const SupportCurveEnd& self, const SupportCurveEnd& other) {

@@ -70,7 +70,7 @@ class StairsSupportJoinEndGStep : public StairsSupportGStep {
   Err endAtNeighbour(StairsSupport& support, const SupportJoint& joint);
   void trimHorizontally(StairsSupport& support, const SupportJoint& joint) const;
   Err giveWayToNeighbours(StairsSupport& support, const SupportJoint& joint);
-  Err goOnLevel(StairsSupport& support, const SupportJoint& joint, const Surface& cut);
+  Err goOnStraight(StairsSupport& support, const SupportJoint& joint, const Surface& cut);
   Err addStraightPiece(StairsSupport& support, Owner<GLine> line, const Surface& mitre);
 
   int m_joinEnd;

@@ -117,9 +117,9 @@ Err StairsSupportJoinEndGStep::endAtNeighbour(StairsSupport& support, const Supp
   // Up to a slanted mitre, which goes through the crossings of the edges, neither stands out.
   const auto* mitre = as<Plane>(cut.get());
   if (!mitre || std::abs(mitre->getNorm().z) < almostZero) trimHorizontally(support, joint);
-  if (isStraight) return goOnLevel(support, joint, *cut);
+  if (isStraight) return goOnStraight(support, joint, *cut);
   if (const Err err = giveWayToNeighbours(support, joint)) return err;
-  return missesLandingCarriage(joint.own, joint.other) ? goOnLevel(support, joint, *cut) : ErrCode::ok;
+  return missesLandingCarriage(joint.own, joint.other) ? goOnStraight(support, joint, *cut) : ErrCode::ok;
 }
 
 void StairsSupportJoinEndGStep::trimHorizontally(StairsSupport& support, const SupportJoint& joint) const {
@@ -159,9 +159,13 @@ Err StairsSupportJoinEndGStep::giveWayToNeighbours(StairsSupport& support, const
   return ErrCode::ok;
 }
 
-Err StairsSupportJoinEndGStep::goOnLevel(StairsSupport& support, const SupportJoint& joint, const Surface& cut) {
-  const XYZ end = atHeight(joint.own.point(), joint.other.point().z);
-  auto line = makeOwner<GLine>(end + joint.own.planDirection() * (m_joinEnd ? 1 : -1), end);
+// Level with the neighbour. But a carriage that winds climbs on under the next treads: they lie a riser higher, so that
+// a level piece would not hang on it.
+Err StairsSupportJoinEndGStep::goOnStraight(StairsSupport& support, const SupportJoint& joint, const Surface& cut) {
+  const bool climbs = m_joinEnd == 1 && joint.own.is(CurveType::CylindricalHelix);
+  const XYZ end = climbs ? joint.own.point() : atHeight(joint.own.point(), joint.other.point().z),
+            ahead = climbs ? joint.own.tangent() : joint.own.planDirection();
+  auto line = makeOwner<GLine>(end + ahead * (m_joinEnd ? 1 : -1), end);
   const std::optional<double> start = intersectSurfWithCurveNearEnd(cut, *line, 0);
   if (!start || *start > line->getEndParam(1) - almostZero) return ErrCode::ok;
   line->setEndParam(0, *start);
@@ -188,16 +192,14 @@ Err StairsSupportJoinEndGStep::joinTangentLineAndHelix(StairsSupport& support, c
   if (meetings.relation != CurveRelation::Points || meetings.count() != 1) return ErrCode::notApplicable;
   line->setEndParam(1, meetings.paramsB[0]);
   auto link = makeOwner<GLine>(meetings.points[0], helix->getEnd(0));
-  // A short line would be gone before its other end, and the helical one lie in what follows.
+  // A short line would be gone before its other end, and the helical one lie in what follows. Then they just abut.
   const auto far = SupportJoint::at(isLine ? support : joint.neighbour, 1 - lineEnd.end);
   if (meetings.paramsA[0] < almostZero ||
       isSupportPathCurveTooShort(alongCurve(helixEnd, *link, 0), alongCurve(lineEnd, *line, 1),
                                  alongCurve(helixEnd, *helix, 0)) ||
       isSupportPathCurveTooShort(alongCurve(lineEnd, *line, 0), far ? far->other : SupportCurveEnd(),
-                                 alongCurve(helixEnd, *link, 0))) {
-    trimHorizontally(support, joint);
-    return ErrCode::ok;
-  }
+                                 alongCurve(helixEnd, *link, 0)))
+    return ErrCode::notApplicable;
 
   const Owner<Surface> mitre = getMiterSurface(*line, *link);
   if (!mitre) return ErrCode::notApplicable;

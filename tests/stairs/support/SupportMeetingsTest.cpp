@@ -32,6 +32,10 @@ class SupportMeetings : public ShapedRunsTest {
     });
   }
 
+  void setLateralOffset(double offset) {
+    edit([&] { type().setLeftSupportLateralOffset(offset), type().setRightSupportLateralOffset(offset); });
+  }
+
   void setSupportWidth(double width) {
     edit([&] {
       for (StairsSupportType* support : document.all<StairsSupportType>()) support->setWidth(width);
@@ -84,6 +88,18 @@ class SupportMeetings : public ShapedRunsTest {
     });
     edit([&] { StairsLanding::createAutomaticLanding(&document, lower.getId(), upper->getId()); });
     return *upper;
+  }
+
+  // A spiral, and a flight that goes over its core. The inner edges of the landing are as long as given.
+  std::array<const StairsRun*, 2> addFlightOverCore(double innerRadius, double turn, double along, double beyond) {
+    const StairsRun& lower = addSpiral(innerRadius + 1.5, turn);
+    const int side = turn < 0;
+    const std::array<XYZ, 2> riser = riserEndsOf(lower).back();
+    const XYZ inwards = asUnitOrZero(riser[side] - riser[1 - side]), ahead = vecCross(inwards, zAxis) * (side ? -1 : 1),
+              start = atHeight(riser[side] + ahead * (along + 1.5) + inwards * beyond, lower.getTopElevation());
+    const StairsRun& upper = addRun(start, start + inwards * 5);
+    edit([&] { StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId()); });
+    return {&lower, &upper};
   }
 
  private:
@@ -203,8 +219,7 @@ TEST(SupportsMeet, WhereAFlightHasLeftTheHeightOfTheLanding) {
     SCOPED_TRACE(testing::Message() << c.degrees << " degrees, riser " << c.beginsWithRiser);
     expectMirrored({0, 1}, [&](SupportMeetings& stairs, int sense) {
       stairs.useCarriages();
-      stairs.edit(
-          [&] { stairs.type().setLeftSupportLateralOffset(0.5), stairs.type().setRightSupportLateralOffset(0.5); });
+      stairs.setLateralOffset(0.5);
       stairs.addTurn(sense * c.degrees * pi / 180, c.along, c.beyond, c.beginsWithRiser);
     });
   }
@@ -220,9 +235,7 @@ TEST(SupportsMeet, WhereTheWayNarrowsInABend) {
     SCOPED_TRACE(testing::Message() << c.degrees << " degrees, " << c.width << " wide, set in by " << c.offset);
     expectMirrored({0, 1}, [&](SupportMeetings& stairs, int sense) {
       stairs.useCarriages();
-      stairs.edit([&] {
-        stairs.type().setLeftSupportLateralOffset(c.offset), stairs.type().setRightSupportLateralOffset(c.offset);
-      });
+      stairs.setLateralOffset(c.offset);
       const double angle = c.degrees * pi / 180;
       const XYZ ahead(std::cos(angle), sense * std::sin(angle), 0), outwards = vecCross(ahead, zAxis) * sense;
       StairsRun& lower = stairs.addRun({}, {9, 0, 0});
@@ -239,8 +252,7 @@ TEST(SupportsMeet, AtAShortEdgeBehindLeaningRisers) {
   expectMirrored({0, 1}, [](SupportMeetings& stairs, int sense) {
     stairs.useCarriages();
     stairs.useLeaningRisers();
-    stairs.edit(
-        [&] { stairs.type().setLeftSupportLateralOffset(0.45), stairs.type().setRightSupportLateralOffset(0.45); });
+    stairs.setLateralOffset(0.45);
     stairs.addTurn(sense * 2.3, 0.29, 0);
   });
 }
@@ -512,20 +524,46 @@ TEST(SupportsMeet, WhereANarrowSpiralEndsUnderTheNextFlight) {
   for (const auto& c : cases) {
     SCOPED_TRACE(testing::Message() << c.angle << ", edges " << c.along << " and " << c.beyond);
     expectMirrored({0, 1}, [&](SupportMeetings& stairs, int sense) {
-      const StairsRun& lower = stairs.addSpiral(0.25 + 1.5, sense * c.angle);
-      const int side = sense < 0;
-      const std::array<XYZ, 2> riser = riserEndsOf(lower).back();
-      const XYZ inwards = asUnitOrZero(riser[side] - riser[1 - side]), ahead = vecCross(inwards, zAxis) * sense,
-                start = atHeight(riser[side] + ahead * (c.along + 1.5) + inwards * c.beyond, lower.getTopElevation());
-      const StairsRun& upper = stairs.addRun(start, start + inwards * 5);
-      stairs.edit([&] { StairsLanding::createAutomaticLanding(&stairs.document, lower.getId(), upper.getId()); });
-      const auto innerOf = [&](const StairsRun& run) {
-        return stairs.document.get<StairsSupport>(run.getSupportsOfSide(side).front());
+      const auto [lower, upper] = stairs.addFlightOverCore(0.25, sense * c.angle, c.along, c.beyond);
+      const auto innerOf = [&](const StairsRun* run) {
+        return stairs.document.get<StairsSupport>(run->getSupportsOfSide(sense < 0).front());
       };
       EXPECT_LT(innerOf(lower)->getGeometry()->computeBBox()->getMax().z,
                 innerOf(upper)->getSupportPathCurve()->getEnd(0).z + 1e-3);
     });
   }
+}
+
+// Under its last tread the carriage of a spiral lies lower than all that is under the landing.
+TEST(SupportsMeet, WhereTheCarriageOfASpiralClimbsOnUnderALanding) {
+  const struct {
+    double innerRadius, along, offset;
+  } cases[] = {{0.4, 0, 0}, {0.8, 0, 0.3}, {1.5, 0, 0}, {1.5, 0.4, 0}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << c.innerRadius << ", edge " << c.along << ", set in by " << c.offset);
+    expectMirrored({0, 1}, [&](SupportMeetings& stairs, int sense) {
+      stairs.useCarriages();
+      stairs.setLateralOffset(c.offset);
+      stairs.addFlightOverCore(c.innerRadius, sense * 2., c.along, 0);
+      for (const StairsSupport* support : supportsOf(*stairs.stairs))
+        if (!support->getIsShort()) EXPECT_EQ(support->getGeometry()->numSolids(), 1);
+    });
+  }
+}
+
+// The landing's carriage across the way lies behind the first riser, where the spiral would wind past it.
+TEST(SupportsMeet, WhereANarrowSpiralBeginsBesideTheWayOfItsLanding) {
+  expectMirrored({0, 1}, [](SupportMeetings& stairs, int sense) {
+    stairs.useCarriages();
+    stairs.setLateralOffset(0.47);
+    const StairsRun &lower = stairs.addRun({}, {5, 0, 0}), *upper = nullptr;
+    stairs.edit([&] {
+      upper = StairsRun::createSpiralRun(&stairs.document, stairs.stairs->getId(),
+                                         {8.5, sense * 1.36, lower.getTopElevation()}, 0.33 + 1.5, sense * -pi / 2, 3,
+                                         sense < 0, StairsRunLocationPathJustification::Center);
+    });
+    stairs.edit([&] { StairsLanding::createAutomaticLanding(&stairs.document, lower.getId(), upper->getId()); });
+  });
 }
 
 // Their supports are as long as if both flights lay on one circle.
