@@ -336,6 +336,21 @@ double computeLengthBetween(const SupportCurveEnd& start, const SupportCurveEnd&
   return shortest;
 }
 
+// The second support leads from the end of the first one into the circle in which that winds. Its far side lies so far
+// beyond that end: the carriage of a landing is set in.
+struct InwardCorner {
+  double radius, along;
+};
+
+std::optional<InwardCorner> findInwardCorner(const SupportCurveEnd& self, const SupportCurveEnd& other) {
+  const auto* helix = as<GCylindricalHelix>(self.curve);
+  if (!helix || (self.end == 1 && other.is(CurveType::CylindricalHelix)) || !formCorner(self, other)) return {};
+  const XYZ inwards = helix->getBasePnt() - self.point(), away = other.planDirection() * (other.end ? -1 : 1);
+  if (vecDot(inwards, away) <= 0) return {};
+  const double beyondEnd = vecDot(other.point() - self.point(), self.planDirection()) * (self.end ? 1 : -1);
+  return InwardCorner{helix->getRadius(), std::max(0., beyondEnd) + other.body.width()};
+}
+
 }  // namespace
 
 double getLineSlope(const GLine& line) { return std::tan(pi / 2 - vecAngle(line.getDirVec(), zAxis)); }
@@ -473,19 +488,22 @@ std::vector<XYZ> findWaysPastSides(const SupportCurveEnd& self, const SupportCur
 }
 
 bool windsTooCloseFor(const SupportCurveEnd& self, const SupportCurveEnd& other) {
-  const auto* helix = as<GCylindricalHelix>(self.curve);
-  if (!helix || (self.end == 1 && other.is(CurveType::CylindricalHelix)) || !formCorner(self, other)) return false;
-  const XYZ inwards = helix->getBasePnt() - self.point(), away = other.planDirection() * (other.end ? -1 : 1);
-  // With its far corner, where the next one may end at its outer side. Of a landing it may lie set in, beyond the end.
-  const double radius = helix->getRadius(), width = other.body.width(),
-               beyondEnd = vecDot(other.point() - self.point(), self.planDirection()) * (self.end ? 1 : -1),
-               beyondAxis = std::max(0., other.curve->approxLength() + width - radius);
-  return vecDot(inwards, away) > 0 &&
-         radius < self.body.width() + std::hypot(std::max(0., beyondEnd) + width, beyondAxis) + drawingTolerance;
+  const std::optional<InwardCorner> corner = findInwardCorner(self, other);
+  if (!corner) return false;
+  // With its far corner, where the next one may end at its outer side.
+  const double beyondAxis = std::max(0., other.curve->approxLength() + other.body.width() - corner->radius);
+  return corner->radius < self.body.width() + std::hypot(corner->along, beyondAxis) + drawingTolerance;
 }
 
 bool goesOnStraight(const SupportCurveEnd& self, const SupportCurveEnd& other) {
-  return self.isCarriage && runsThroughCorner(self, other) && windsTooCloseFor(self, other);
+  if (!self.isCarriage || !runsThroughCorner(self, other)) return false;
+  if (windsTooCloseFor(self, other)) return true;
+  const std::optional<InwardCorner> corner = findInwardCorner(self, other);
+  const double room = other.curve->approxLength() - other.body.width();
+  if (!corner || room <= 0) return false;
+  // Winding on, it would take all the room of a short one before it has passed that.
+  const auto [radius, along] = *corner;
+  return radius - std::sqrt(radius * radius - along * along) > room - drawingTolerance;
 }
 
 Owner<Plane> makeSupportJoinTrimPlane(const SupportCurveEnd& self, const SupportCurveEnd& other) {

@@ -93,7 +93,7 @@ std::vector<XYZ> findWaysPastSides(const SupportCurveEnd& self, const SupportCur
 // Of two that wind, the upper one does.
 bool windsTooCloseFor(const SupportCurveEnd& self, const SupportCurveEnd& other);
 // Whether the first one is a carriage that goes on straight then, past the second one: that lies beyond its end, and
-// not in the circle.
+// not in the circle. So it does where it would wind on over the whole of a short one.
 bool goesOnStraight(const SupportCurveEnd& self, const SupportCurveEnd& other);
 // The level plane that keeps a sloped support from standing out below (end 0) or above (end 1) its neighbour, and from
 // cutting into a sloped one that runs back beside it; the normal points to what stays.

@@ -553,17 +553,22 @@ TEST(SupportsMeet, WhereTheCarriageOfASpiralClimbsOnUnderALanding) {
 
 // The landing's carriage across the way lies behind the first riser, where the spiral would wind past it.
 TEST(SupportsMeet, WhereANarrowSpiralBeginsBesideTheWayOfItsLanding) {
-  expectMirrored({0, 1}, [](SupportMeetings& stairs, int sense) {
-    stairs.useCarriages();
-    stairs.setLateralOffset(0.47);
-    const StairsRun &lower = stairs.addRun({}, {5, 0, 0}), *upper = nullptr;
-    stairs.edit([&] {
-      upper = StairsRun::createSpiralRun(&stairs.document, stairs.stairs->getId(),
-                                         {8.5, sense * 1.36, lower.getTopElevation()}, 0.33 + 1.5, sense * -pi / 2, 3,
-                                         sense < 0, StairsRunLocationPathJustification::Center);
+  const struct { double innerRadius, offset, aside; } cases[] = {{0.33, 0.47, 0.47}, {0.68, 0.3, 0.25}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.innerRadius);
+    expectMirrored({0, 1}, [&](SupportMeetings& stairs, int sense) {
+      stairs.useCarriages();
+      stairs.setLateralOffset(c.offset);
+      const StairsRun &lower = stairs.addRun({}, {5, 0, 0}), *upper = nullptr;
+      stairs.edit([&] {
+        upper = StairsRun::createSpiralRun(&stairs.document, stairs.stairs->getId(),
+                                           {8.5, sense * (1.5 - c.aside + c.innerRadius), lower.getTopElevation()},
+                                           c.innerRadius + 1.5, sense * -pi / 2, 3, sense < 0,
+                                           StairsRunLocationPathJustification::Center);
+      });
+      stairs.edit([&] { StairsLanding::createAutomaticLanding(&stairs.document, lower.getId(), upper->getId()); });
     });
-    stairs.edit([&] { StairsLanding::createAutomaticLanding(&stairs.document, lower.getId(), upper->getId()); });
-  });
+  }
 }
 
 // Their supports are as long as if both flights lay on one circle.
