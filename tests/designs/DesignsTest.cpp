@@ -171,6 +171,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1951001391, "converted run", "plan"},     // the mark leaves a stringer through its end
       {2090001828, "turn", "plan"},              // the mark ends at the corner about which a rail bends
       {1851000062, "two balusters", "plan"},     // a landing's stringer lies beside the next flight's in a narrow well
+      {1655101598, "plain rails", "plan"},       // a nosing of the next flight begins right beside that of this one
       {1992001407, "fan", "plan"},               // a rail lies beyond the sharp corner of another landing
       {1682000237, "turn", "marks"},             // a mark that ends at a sharp corner leans towards the rail in it
       {1730301018, "mixed flights", "marks"},    // a jag of the mark touches the corner about which the run turns
@@ -235,6 +236,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1675000122, "fan", "whole"},   // a carriage is set in by more than a short edge between it and the run
       {1700600152, "turn", "drawn"},  // the mitre of a sharp corner just uses up an edge of a hand rail
       {1665002316, "converted run", "drawn"},  // a tread ends as far before a carriage as it may to make that deeper
+      {1655101229, "angled winder", "drawn"},  // a stringer at the corner of a winder has just room enough
       {1680002436, "converted run", "drawn"},  // a corner lies as far from a riser as it may to be met by it
   };
   const auto work = [&](std::size_t job) {

@@ -523,7 +523,9 @@ class PlanInspection {
       if (!plan) continue;  // an upright one
       const CurveNearest foot = plan->closestPoint(atHeight(point, 0), false);
       const double distance = foot.distance, share = plan->normalisedParam(foot.param);
-      if (distance < edgeItself || std::abs(line.curve->evaluate(share, true).z - point.z) > highestStringer) continue;
+      if ((isSupport && distance < edgeItself) ||
+          std::abs(line.curve->evaluate(share, true).z - point.z) > highestStringer)
+        continue;
       const bool isAcross = std::abs(vecDot(plan->unitTangent(foot.param), along)) < 0.5;
       int end = -1;  // that of a line which ends at the edge
       if (isSupport || (isAcross && plan->isParamWithin(foot.param, &end) && end < 0))

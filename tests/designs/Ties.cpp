@@ -74,7 +74,11 @@ void Ties::addTightSupport(const StairsSupport& support) {
         curves[end]->move(support.getPathEnd(end).planDirection() * (end ? more : -more));
         moved[end].curve = curves[end].get();
       }
-    return !StairsSupportUtils::isSupportPathCurveTooShort(support.getPathEnd(0), moved[0], moved[1]);
+    std::vector<SupportInRow> tried;
+    if (moved[0].curve) tried.push_back({moved[0].opposite(), false});
+    tried.push_back({support.getPathEnd(0)});
+    if (moved[1].curve) tried.push_back({moved[1], false});
+    return !StairsSupportUtils::findShortSupports(tried, false)[moved[0].curve ? 1 : 0];
   };
   if (hasRoom(m_moved) == hasRoom(-m_moved)) return;
   for (const StairsSupport* open : row) addOpenSupport(*open);
