@@ -86,6 +86,8 @@ TEST(RepeatedStairsUpgrade, StoreysAtAMissingLevelBecomeCopiesWithTheirRailings)
     EXPECT_EQ(loaded->all<BaseRailing>().count(), 8);
     EXPECT_EQ(storeysOfRailings(*loaded), (std::multiset{0, 0, 10, 10, 20, 20, 30, 30, 40, 40})) << railings;
     EXPECT_EQ(findFaults(*loaded), "");
+    const ADocWarnings* warnings = ADocWarnings::get(loaded.get());
+    EXPECT_TRUE(!warnings || warnings->getKept().getAll().empty());
   }
 }
 

@@ -115,6 +115,12 @@ class MultistoryStairsCheckIntegrityRegenStep : public MultistoryStairsRegenStep
   explicit MultistoryStairsCheckIntegrityRegenStep(ElementId id)
       : MultistoryStairsRegenStep(Atom(MultistoryStairsAtom::integrity, id)) {}
 
+  // By then the components lie where their levels want them.
+  void getOrderOnlyParents(const ControlledDocAccess& access, Arr<Atom>& atoms) const override {
+    if (const auto* multistory = as<MultistoryStairs>(access.getElement(getAtom().id)))
+      atoms.append(Atom(StairsAtom::integrity, multistory->getStandardStairsId()));
+  }
+
  protected:
   Err run(const MultistoryStairs& multistory, ADocument& document) const override {
     const ElementId id = multistory.getId();
