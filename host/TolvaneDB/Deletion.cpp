@@ -116,6 +116,12 @@ static bool deletePicks_(ADocument& document, const Arr<Pick>& picks, AString* m
   const PickPredicate deleted(dying), picked(whole);
   for (ElementId id : whole)
     if (!document.getElement(id)->canDeletePick(Pick(id), deleted, picked, message)) return false;
+  // What goes along is not asked, but may have a warning.
+  for (ElementId id : dying) {
+    if (!message || !message->isEmpty()) break;
+    AString warning;
+    if (document.getElement(id)->canDeletePick(Pick(id), deleted, picked, &warning)) *message = warning;
+  }
 
   for (const auto& [id, key] : parts)
     if (Owner<SubelementHelper> helper = SubelementHelper::createHelper(document.getElement(id)))

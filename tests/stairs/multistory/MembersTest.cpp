@@ -138,6 +138,12 @@ TEST(MultistoryMembers, EditOfAMemberShowsOnAllItsStoreys) {
   EXPECT_FALSE(service.canDeleteStairs(&tower.document, tower.stairsId));
   EXPECT_TRUE(service.canDeleteStairs(&tower.document, tower.on(30).getId()));
   tower.change([&] { EXPECT_FALSE(deletePicks(tower.document, {Pick(tower.stairsId)}, nullptr)); });
+  tower.change([&] {
+    AString message;
+    EXPECT_TRUE(deletePicks(tower.document, {Pick(tower.ground)}, &message));
+    EXPECT_FALSE(message.isEmpty()) << "the stairs goes from all its storeys";
+  });
+  tower.document.undo();
   tower.change([&] { EXPECT_TRUE(deletePicks(tower.document, {Pick(tower.multistoryId)}, nullptr)); });
   EXPECT_TRUE(tower.document.all<StairsElement>().empty() && tower.document.all<BaseRailing>().empty());
 }
