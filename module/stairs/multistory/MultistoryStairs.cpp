@@ -29,30 +29,33 @@ RUNTIME_CLASS_IMPL(MultistoryStairs, 2, makeADDEntry("m_excludedBaseLevelIds", &
 
 MultistoryStairs::MultistoryStairs(const ControlledDocAccess& access) : Element(access) { getOrCreateGroupHelper(); }
 
+const char* MultistoryStairs::findRefusalOf(const StairsElement& stairs) {
+  if (stairs.isElementGroupMember()) return "A stairs in a group cannot be repeated on other levels.";
+  if (MultistoryStairsMembership::isAMember(&stairs)) return "The stairs belongs to a multistory stairs already.";
+  if (stairs.getMultistoryUpToLevelId().isValid())
+    return "The stairs repeats itself already, up to its multistory top level. Set that to \"None\" first.";
+  const char* const noHeight = "Only a stairs with a top level above its base level can be repeated on other levels.";
+  if (!stairs.getTopLevelId().isValid()) return noHeight;
+  const auto *base = stairs.getOther<Level>(stairs.getBaseLevelId()),
+             *top = stairs.getOther<Level>(stairs.getTopLevelId());
+  if (!base || !top) return warnAnd("Where are the levels?", noHeight);
+  return top->getElevation() - base->getElevation() < almostZero ? noHeight : nullptr;
+}
+
 bool MultistoryStairs::isAcceptableForMultistoryStairs(const StairsElement* stairs) {
   checks(FUNCTION_ID).notNull(stairs, "stairs");
-  if (stairs->isElementGroupMember() || !stairs->getTopLevelId().isValid() ||
-      MultistoryStairsMembership::isAMember(stairs) || stairs->getMultistoryUpToLevelId().isValid())
-    return false;
-  const auto *base = stairs->getOther<Level>(stairs->getBaseLevelId()),
-             *top = stairs->getOther<Level>(stairs->getTopLevelId());
-  if (!base || !top) return warnAnd("Where are the levels?", false);
-  return top->getElevation() - base->getElevation() >= almostZero;
+  return !findRefusalOf(*stairs);
 }
 
 MultistoryStairs* MultistoryStairs::create(StairsElement* stairs) {
   if (stairs) catchUp(*stairs);
   checks(FUNCTION_ID).notNull(stairs, "stairs");
   ADocument* document = stairs->getDocument();
-  const bool isAcceptable = isAcceptableForMultistoryStairs(stairs);
-  MultistoryStairs* multistory =
-      isAcceptable ? guarded(FUNCTION_ID, [&] { return create(document, stairs->getId(), false, 0); }) : nullptr;
-  if (!multistory && document)
-    reportRefusal(
-        *document,
-        "The stairs cannot be repeated on other levels. It needs a top level above its base level, and must not "
-        "belong to a group or to another multistory stairs.");
-  checks(FUNCTION_ID).that(isAcceptable, "stairs", "");
+  const char* const refusal = findRefusalOf(*stairs);
+  if (refusal && document) reportRefusal(*document, refusal);
+  checks(FUNCTION_ID).that(!refusal, "stairs", "");
+  MultistoryStairs* multistory = guarded(FUNCTION_ID, [&] { return create(document, stairs->getId(), false, 0); });
+  if (!multistory) reportRefusal(*document);
   return multistory;
 }
 

@@ -24,6 +24,8 @@ class MultistoryStairs : public Element {
   // With `useLevel` the offsets of the stairs also take up how far its base level lies above the elevation.
   static MultistoryStairs* create(ADocument* pADoc, ElementId standardStairsId, bool useLevel, double elevation);
   static bool isAcceptableForMultistoryStairs(const StairsElement* stairs);
+  // What to tell the user; null when the stairs is acceptable.
+  static const char* findRefusalOf(const StairsElement& stairs);
 
   // -- Stored data
   ElementId getStandardStairsId() const { return m_standardStairsId; }

@@ -3,6 +3,7 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/DebugModes.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/EditModeEvents.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "Velkin/Level.h"
@@ -49,11 +50,23 @@ class ResolveLevelLandingConvertToSketchedWarnings : public IFailuresPreprocesso
   }
 };
 
+// The user reads the reason, the developer the warning.
+Err refuseMode(ADocument* document, const char* reason, const char* warning) {
+  if (document) reportRefusal(*document, reason);
+  return warnAnd(warning);
+}
+
+const char* const isModeOpen = "An edit mode is open already.";
+const char* const isNoModeOpen = "The edit mode is not open.";
+
 // The work gives the mode its element.
 Err enterMode(ADocument& document, const EditModeMgr& mode, const char* name, int startOption,
               const std::function<Err()>& work) {
   Transaction transaction(&document);
-  if (transaction.start(name) != TransactionStatus::Started) return ErrCode::failed;
+  if (transaction.start(name) != TransactionStatus::Started) {
+    reportRefusal(document, "The edit mode cannot start while a transaction is open.");
+    return ErrCode::failed;
+  }
   return EditModeSession::enter(document, [&]() -> Err {
     if (work()) return ErrCode::failed;
     OnStartEditingEvent(&mode, &document, startOption).raise();
@@ -100,11 +113,15 @@ bool isMultistoryStairsInEditing(const ADocument* document, ElementId multistory
 
 Err LevelsMode::startEditing(ADocument* document, ElementId id, int startOption) {
   LevelsMode* mode = getMultistoryStairsConnectedLevelsEditModeMgrForWrite(document);
-  if (!mode || document->getOpenEditMode()) return warnAnd(invalidLevelsMode);
+  if (!mode || document->getOpenEditMode()) return refuseMode(document, isModeOpen, invalidLevelsMode);
   return enterMode(*document, *mode, levelsTransaction, startOption, [&]() -> Err {
     StairsUtils::ensureMultistoryStairsTypeExist(document);
     const MultistoryStairs* multistory = document->get<MultistoryStairs>(id);
-    if (document->get<StairsElement>(id)) {
+    if (const auto* stairs = document->get<StairsElement>(id)) {
+      if (const char* refusal = MultistoryStairs::findRefusalOf(*stairs)) {
+        reportRefusal(*document, refusal);
+        return ErrCode::failed;
+      }
       multistory = MultistoryStairs::create(document, id, false, 0);
       if (!multistory) return warnAnd("Where is the stairs?");
     }
@@ -117,7 +134,7 @@ Err LevelsMode::startEditing(ADocument* document, ElementId id, int startOption)
 
 Err LevelsMode::endEditing(ADocument* document) {
   LevelsMode* mode = getMultistoryStairsConnectedLevelsEditModeMgrForWrite(document);
-  if (!mode || !mode->inEditMode()) return warnAnd(invalidLevelsMode);
+  if (!mode || !mode->inEditMode()) return refuseMode(document, isNoModeOpen, invalidLevelsMode);
   FinishEditingOptions options{true, levelsTransaction, makeOwner<ResolveLevelLandingConvertToSketchedWarnings>()};
   const Err err = EditModeSession::leave(*document, *mode, levelsTransaction, options,
                                          [&] { return mode->applyLevels(*document); });
@@ -140,7 +157,7 @@ Err LevelsMode::applyLevels(ADocument& document) {
 
 Err LevelsMode::cancelEditing(ADocument* document) {
   LevelsMode* mode = getMultistoryStairsConnectedLevelsEditModeMgrForWrite(document);
-  if (!mode || !mode->inEditMode()) return warnAnd(invalidLevelsMode);
+  if (!mode || !mode->inEditMode()) return refuseMode(document, isNoModeOpen, invalidLevelsMode);
   setEditorType(NoPicking);
   return mode->cancel(document);
 }
@@ -195,7 +212,7 @@ bool LevelsMode::canRemoveConnectedLevel(const Element* element) const {
 
 Err LandingsMode::startEditing(ADocument* document, ElementId multistoryStairsId, int startOption) {
   LandingsMode* mode = getMultistoryStairsLevelLandingsEditModeMgrForWrite(document);
-  if (!mode || document->getOpenEditMode()) return warnAnd(invalidLandingsMode);
+  if (!mode || document->getOpenEditMode()) return refuseMode(document, isModeOpen, invalidLandingsMode);
   return enterMode(*document, *mode, landingsTransaction, startOption, [&]() -> Err {
     if (!document->get<MultistoryStairs>(multistoryStairsId)) return warnAnd("Where is the multistory stairs?");
     mode->setEditedElemId(multistoryStairsId);
@@ -205,7 +222,7 @@ Err LandingsMode::startEditing(ADocument* document, ElementId multistoryStairsId
 
 Err LandingsMode::endEditing(ADocument* document) {
   LandingsMode* mode = getMultistoryStairsLevelLandingsEditModeMgrForWrite(document);
-  if (!mode || !mode->inEditMode()) return warnAnd(invalidLandingsMode);
+  if (!mode || !mode->inEditMode()) return refuseMode(document, isNoModeOpen, invalidLandingsMode);
   FinishEditingOptions options{true, landingsTransaction, nullptr};
   return EditModeSession::leave(*document, *mode, landingsTransaction, options, [&] {
     mode->setEditedElemId(invalidElementId);
@@ -215,7 +232,8 @@ Err LandingsMode::endEditing(ADocument* document) {
 
 Err LandingsMode::cancelEditing(ADocument* document) {
   LandingsMode* mode = getMultistoryStairsLevelLandingsEditModeMgrForWrite(document);
-  return mode && mode->inEditMode() ? mode->cancel(document) : warnAnd(invalidLandingsMode);
+  if (!mode || !mode->inEditMode()) return refuseMode(document, isNoModeOpen, invalidLandingsMode);
+  return mode->cancel(document);
 }
 
 void LandingsMode::addLevelLandings(ADocument* document, const ElementIdSet& stairsIds) {

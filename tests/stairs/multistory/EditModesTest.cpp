@@ -1,4 +1,6 @@
 #include "Tarvek/DebugModes.h"
+#include "TolvaneDB/ElementGroup.h"
+#include "TolvaneDB/FailureMessage.h"
 #include "Tower.h"
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/multistory/Members.h"
@@ -32,6 +34,60 @@ TEST(MultistoryEditModes, ConnectingIsOneEntryOfUndoOrNothing) {
     EXPECT_TRUE(document->all<MultistoryStairs>().empty());
     EXPECT_FALSE(document->getOpenEditMode());
   }
+}
+
+TEST(MultistoryEditModes, AStairsThatCannotBeRepeatedIsToldWhy) {
+  using Mode = MultistoryStairsConnectedLevelsEditModeMgr;
+  House house({});
+  house.scope->commit();
+  ADocument& document = house.document;
+  StairsElement& stairs = house.stairs();
+  const std::pair<std::function<void()>, const char*> cases[] = {
+      {[&] { stairs.setMultistoryUpToLevelId(document.addElement(makeOwner<Level>(&document, 20.))); },
+       "repeats itself"},
+      {[&] { stairs.setTopLevelId(invalidElementId); }, "top level above its base level"},
+      {[&] { ElementGroup::create(&document, {house.stairsId}); }, "in a group"},
+      {[&] { MultistoryStairs::create(&stairs); }, "belongs to a multistory stairs"},
+  };
+  for (const auto& [change, reason] : cases) {
+    const auto expectReason = [&] {
+      ASSERT_EQ(document.reportedFailures().size(), 1);
+      const std::string text = document.reportedFailures()[0]->getDescriptionText().utf8();
+      EXPECT_NE(text.find(reason), std::string::npos) << text;
+      document.reportedFailures().clear();
+    };
+    house.edit(change);
+    EXPECT_NE(Mode::startEditing(&document, house.stairsId, 0), ErrCode::ok);
+    expectReason();
+    {
+      Transaction transaction(&document, "repeat");
+      EXPECT_THROW(MultistoryStairs::create(&stairs), ArgumentException);
+      expectReason();
+    }
+    document.undo();
+  }
+}
+
+TEST(MultistoryEditModes, OneThatDoesNotOpenOrEndSaysWhy) {
+  using Mode = MultistoryStairsConnectedLevelsEditModeMgr;
+  Tower tower({20});
+  ADocument& document = tower.document;
+  const auto start = [&] { return Mode::startEditing(&document, tower.multistoryId, 0); };
+  const auto end = [&] { return Mode::endEditing(&document); };
+  const auto expectReason = [&](const auto& operation, const char* reason) {
+    EXPECT_NE(operation(), ErrCode::ok);
+    ASSERT_FALSE(document.reportedFailures().empty()) << reason;
+    EXPECT_EQ(document.reportedFailures().back()->getDescriptionText().utf8(), reason);
+    document.reportedFailures().clear();
+  };
+  expectReason(end, "The edit mode is not open.");
+  {
+    Transaction transaction(&document, "edit");
+    expectReason(start, "The edit mode cannot start while a transaction is open.");
+  }
+  ASSERT_EQ(start(), ErrCode::ok);
+  expectReason(start, "An edit mode is open already.");
+  EXPECT_EQ(end(), ErrCode::ok);
 }
 
 TEST(MultistoryEditModes, LevelLandingsComeAndGo) {
