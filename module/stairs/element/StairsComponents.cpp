@@ -8,6 +8,7 @@
 #include "Velkin/SketchPlane.h"
 #include "frame/Warn.h"
 #include "layout/StairsContourLoop.h"
+#include "stairs/annotation/NumberSystem.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsElementGroupHelper.h"
@@ -286,6 +287,14 @@ void StairsUtils::takeSketchToLevel(Sketch* sketch, ElementId oldLevel, ElementI
 void StairsElement::takeSketchesTo(ElementId newBaseLevel) {
   for (const StairsRunAndLanding* component : runsAndLandings())
     StairsUtils::takeSketchToLevel(getOther<Sketch>(component->getSketchId()), m_baseLevelId, newBaseLevel);
+}
+
+// Numbers on the base level follow it: where the stairs no longer stands they would be deleted.
+void StairsElement::takeNumbersTo(ElementId newBaseLevel) {
+  for (ElementId run : getStairsRuns())
+    for (NumberSystem* numbers : NumberSystem::findNumberSystemsOf(*getDocument(), HostOrLinkElementId(run)))
+      if (numbers->getPlacementLevelId() == HostOrLinkElementId(m_baseLevelId))
+        numbers->setPlacementLevelId(HostOrLinkElementId(newBaseLevel));
 }
 
 Trf StairsElement::getOriginTrf() const {

@@ -178,7 +178,10 @@ static void giveLevels(StairsElement& stairs, const V& old, const V& value, cons
 }
 
 void StairsElement::setBaseLevelId(ElementId id) {
-  giveLevels(*this, m_baseLevelId, id, [&] { setBaseLevelId_(id); });
+  giveLevels(*this, m_baseLevelId, id, [&] {
+    takeNumbersTo(id);
+    setBaseLevelId_(id);
+  });
 }
 void StairsElement::setBaseLevelId_(ElementId id) {
   if (id != m_baseLevelId) takeSketchesTo(id);

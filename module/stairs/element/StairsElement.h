@@ -267,6 +267,7 @@ class StairsElement : public Element {
   const StairsElementGroupHelper& components() const;
   Arr<const StairsRunAndLanding*> runsAndLandings() const;
   void takeSketchesTo(ElementId newBaseLevel);
+  void takeNumbersTo(ElementId newBaseLevel);
   const MultistoryStairsDataCell* instances() const;  // null after a debug warning
   MultistoryStairsDataCell* instancesForWrite();
   MultistoryStairsDataCell* instancesForUpgrade();  // made if need be; null outside a multistory stairs

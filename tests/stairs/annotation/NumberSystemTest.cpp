@@ -161,6 +161,14 @@ TEST_F(Numbers, FollowTheirStairsToAnotherLevel) {
   const auto* copy = document.get<NumberSystem>(copies[numbers]);
   ASSERT_TRUE(copy);
   EXPECT_EQ(copy->getPlacementLevelId().id, upper);
+
+  const std::string shown = textsOf(*document.getElement(numbers));
+  edit([&] {
+    stairs().setBaseLevelId(document.addElement(makeOwner<Level>(&document, -10.)));
+    stairs().setBaseLevelOffset(10);
+  });
+  ASSERT_TRUE(document.getElement(numbers));
+  EXPECT_EQ(textsOf(*document.getElement(numbers)), shown);
 }
 
 TEST_F(Numbers, AndPathsKeepEachParameterApart) {
