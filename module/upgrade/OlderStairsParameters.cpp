@@ -67,7 +67,7 @@ void copyOlderValues(const StairsAttributes& older, StairsSupportType& type) {
 void copyOlderValues(const Stairs_Legacy& older, StairsElement& stairs) {
   const Owner<HeightHelper> heights = HeightHelper::createHelper(const_cast<Stairs_Legacy*>(&older));  // only read
   stairs.setBaseLevelId_(older.getBottomId());
-  stairs.setMultistoryUpToLevelId(older.getMultistoryTopId());
+  stairs.setMultistoryUpToLevelId_(older.getMultistoryTopId());
   stairs.setBaseLevelOffset(heights->getOffset(true));
   stairs.setTopLevelId_(older.getTopId());
   stairs.setTopLevelOffset(heights->getOffset(false));

@@ -75,7 +75,7 @@ class StairsElementHeightHelper : public HelperOfStairs<HeightHelper> {
       case Top:
         return stairs().setTopLevelId_(level);
       case MultistoryUpTo:
-        return stairs().setMultistoryUpToLevelId(level);
+        return stairs().setMultistoryUpToLevelId_(level);
       case InstancesUpTo:
         return stairs().setInstancesUpToLevelId(level);
     }

@@ -9,6 +9,7 @@
 #include "TolvaneDB/DocumentValidation.h"
 #include "TolvaneDB/PostedWarning.h"
 #include "TolvaneDB/SymbolIdMgrTable.h"
+#include "Velkin/Level.h"
 #include "frame/BuiltInParameters.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "frame/TypeKind.h"
@@ -177,7 +178,12 @@ static void giveLevels(StairsElement& stairs, const V& old, const V& value, cons
   set();
 }
 
+void StairsElement::checkLevel(const FunctionId& operation, ElementId id, const char* argument) const {
+  checks(operation).ofKind(!getDocument() || getOther<Level>(id), argument, "level");
+}
+
 void StairsElement::setBaseLevelId(ElementId id) {
+  checkLevel(FUNCTION_ID, id, "baseLevelId");
   giveLevels(*this, m_baseLevelId, id, [&] {
     takeNumbersTo(id);
     setBaseLevelId_(id);
@@ -195,6 +201,7 @@ void StairsElement::setBaseLevelOffset_(double offset) {
   setField(m_baseLevelOffset, offset, AtomKind::parameter, StairsParameter::baseLevelOffset);
 }
 void StairsElement::setTopLevelId(ElementId id) {
+  if (id.isValid()) checkLevel(FUNCTION_ID, id, "topLevelId");
   giveLevels(*this, m_topLevelId, id, [&] { setTopLevelId_(id); });
 }
 void StairsElement::setTopLevelId_(ElementId id) {
@@ -208,6 +215,10 @@ void StairsElement::setTopLevelOffset_(double offset) {
   setField(m_topLevelOffset, offset, AtomKind::parameter, StairsParameter::topLevelOffset);
 }
 void StairsElement::setMultistoryUpToLevelId(ElementId id) {
+  if (id.isValid()) checkLevel(FUNCTION_ID, id, "multistoryUpToLevelId");
+  setMultistoryUpToLevelId_(id);
+}
+void StairsElement::setMultistoryUpToLevelId_(ElementId id) {
   if (setField(m_multistoryUpToLevelId, id, AtomKind::parameter, StairsParameter::multistoryUpToLevel) &&
       !id.isValid() && getDocument())
     BasicWarning(getId(), BasicWarningType::FlightsMissMultistoryTop).updateWarning(getDocAccess(), false);

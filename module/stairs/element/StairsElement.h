@@ -3,6 +3,7 @@
 #include "frame/Categories.h"
 
 class CurveLoop;
+class FunctionId;
 class GCurve;
 class MultistoryStairs;
 class MultistoryStairsDataCell;
@@ -56,6 +57,7 @@ class StairsElement : public Element {
   void setTopLevelOffset(double offset);
   void setTopLevelOffset_(double offset);
   void setMultistoryUpToLevelId(ElementId id);
+  void setMultistoryUpToLevelId_(ElementId id);
 
   // -- Height and risers (StairsHeight.cpp, StairsElement.cpp)
   double getStairsBottomElevation() const;
@@ -266,6 +268,7 @@ class StairsElement : public Element {
   void flip_(ADocument* document);
   const StairsElementGroupHelper& components() const;
   Arr<const StairsRunAndLanding*> runsAndLandings() const;
+  void checkLevel(const FunctionId& operation, ElementId id, const char* argument) const;
   void takeSketchesTo(ElementId newBaseLevel);
   void takeNumbersTo(ElementId newBaseLevel);
   const MultistoryStairsDataCell* instances() const;  // null after a debug warning

@@ -112,6 +112,10 @@ TEST_F(WrongInput, ForStairsAndLevels) {
       {[&] { stairs.setActualTreadDepth(nan); }, "actualTreadDepth: "},
       {[&] { stairs.setActualTreadDepth(0); }, "actualTreadDepth: "},
       {[&] { stairs.setDesiredNumberOfRisers(0); }, "numberOfRisers: "},
+      {[&] { stairs.setBaseLevelId(house.runs[0]); }, "baseLevelId: "},
+      {[&] { stairs.setBaseLevelId(invalidElementId); }, "baseLevelId: "},
+      {[&] { stairs.setTopLevelId(house.runs[0]); }, "topLevelId: "},
+      {[&] { stairs.setMultistoryUpToLevelId(house.runs[0]); }, "multistoryUpToLevelId: "},
       {[&] { stairs.setStairsHeightForAPI(12); }, "The stairs top level is not \"None\""},
       {[&] { house.level(house.upper).setElevation(nan); }, "elevation: "},
   });
