@@ -115,5 +115,6 @@ class SinglePtBRGenerator : public StairsBRLinesGenerator {
 
  private:
   Result generateRisers(Arr<GLine>& risers) override;
+  GLine lineAcrossMiddle(int riser) const;
   std::optional<XYZ> findSinglePoint(int corner, const std::array<GLine, 2>& ends) const;
 };

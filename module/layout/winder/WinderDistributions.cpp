@@ -176,8 +176,9 @@ WinderAlgorithmResult SinglePtBRGenerator::generateRisers(Arr<GLine>& risers) {
     const int first = risers.count();
     const int last = corner + 1 == getCornerNum() ? getRiserNum() - 1
                                                   : (m_base.corners[0].turnAfter + m_base.corners[1].turnAfter) / 2 - 1;
-    const std::array ends{lineAcross(m_base.corners[corner].firstCurveIndex, m_baseLinePoints[first]),
-                          lineAcross(m_base.corners[corner].secondCurveIndex, m_baseLinePoints[last])};
+    const std::array ends{corner == 0 ? lineAcross(0, m_baseLinePoints[first]) : lineAcrossMiddle(first),
+                          corner + 1 == getCornerNum() ? lineAcross(m_base.curves.count() - 1, m_baseLinePoints[last])
+                                                       : lineAcrossMiddle(last)};
     const auto aim = findSinglePoint(corner, ends);
     if (!aim) return Failed;
     risers.append(ends[0]);
@@ -185,6 +186,15 @@ WinderAlgorithmResult SinglePtBRGenerator::generateRisers(Arr<GLine>& risers) {
     if (last > first) risers.append(ends[1]);
   }
   return Success;
+}
+
+// Square to the middle leg of a U-shaped run. Where that is short, a riser may begin in a turn, from which it would
+// miss the inner boundary: it leads to the corner there.
+GLine SinglePtBRGenerator::lineAcrossMiddle(int riser) const {
+  const XYZ& point = m_baseLinePoints[riser];
+  const GLine inside(m_interior.corners[0].cornerPoint, m_interior.corners[1].cornerPoint);
+  const CurveNearest nearest = inside.closestPoint(point, false);
+  return nearest.outside ? GLine(point, nearest.point) : lineAcross(m_base.corners[0].secondCurveIndex, point);
 }
 
 // Where the first and the last riser cross. In a sharp turn with uneven legs they may do so within the run, where all

@@ -438,6 +438,25 @@ TEST_F(WinderRunTest, AFilletMayBeAsNarrowAsItsStringerIsThick) {
   EXPECT_FALSE(HasFailure()) << "drawn";
 }
 
+// Its middle leg is short, so that a riser between the turns begins in one of them.
+TEST_F(WinderRunTest, MadeBalancedAndThenLedToOnePointItTakesOtherSizes) {
+  dropSupports();
+  for (const int numRisers : {15, 18}) {
+    StairsRun& run = addWinder(numRisers, 3, true);
+    set(run, WinderParameter::style, IntegerParameterValue(StairsWinderStyle::SinglePoint));
+    for (const double depth : {1.03, 0.95, 1.}) {
+      SCOPED_TRACE(testing::Message() << numRisers << " risers, tread depth " << depth);
+      edit([&] { stairs->setActualTreadDepth(depth); });
+      for (const double width : {3.3, 2.8, 3.}) {
+        edit([&] { run.setActualRunWidthForAPI(width); });
+        ASSERT_FALSE(HasFailure()) << width;
+        EXPECT_EQ(riserEndsOf(run).size(), numRisers);
+      }
+    }
+    edit([&] { document.deleteElementAndChildren(run.getId()); });
+  }
+}
+
 // The square risers at the ends of its winding part cross a little before one of them leaves the run.
 TEST_F(WinderRunTest, ItsRisersToOnePointDoNotCross) {
   dropSupports();
