@@ -44,6 +44,7 @@ WinderAlgorithmResult StairsBRLinesGenerator::layOutRiserPoints() {
   if (m_winderData.minTreadWidthAtCorner > m_winderData.treadDepth) return MinTreadWidthGreaterThanTreadDepth;
   Result result = trimAllByTreadsOffset();
   if (!failed(result) && !m_winderData.measuredByRiserLines) result = adjustBaseLineByNosingLen();
+  if (!failed(result)) makeRoomForTurns();
   if (!failed(result)) result = generateBoundaries();
   return failed(result) ? result : computeBaseLinePoints();
 }
@@ -63,6 +64,23 @@ WinderAlgorithmResult StairsBRLinesGenerator::adjustBaseLineByNosingLen() {
   if (m_winderData.nosingLength > m_base.end(1).approxLength()) return NosingLongerThanLastLeg;
   for (int end : {0, 1}) m_base.extend(end, -m_winderData.nosingLength);
   return Success;
+}
+
+// Legs are as exact as a drawing: one whose parallel treads leave a hair too little for the turn is longer by that.
+void StairsBRLinesGenerator::makeRoomForTurns() {
+  constexpr double leastPiece = 1e-6;  // of the inner boundary before the corner; meetings nearer to an end lie on it
+  const auto legs = linesOf(m_base.curves);
+  if (!legs || legs->count() < 2) return;
+  for (const int end : {0, 1}) {
+    if ((end == 0 ? m_winderData.straightTreadsAtBegin : m_winderData.straightTreadsAtEnd) == 0) continue;
+    const GLine &leg = end == 0 ? legs->front() : legs->back(), &next = (*legs)[end == 0 ? 1 : legs->count() - 2];
+    const auto corner = findDrawnCorner(leg, next, leg.getEnd(1 - end));
+    if (!corner) continue;
+    const double turn = vecAngle(leg.getDirVec(), next.getDirVec()),
+                 needed = m_winderData.runWidth / 2 * std::tan(turn / 2) + leastPiece,
+                 lacking = needed - std::abs(corner->paramA - leg.getEndParam(end));
+    if (lacking > 0 && lacking <= drawingTolerance) m_base.extend(end, lacking);
+  }
 }
 
 WinderAlgorithmResult StairsBRLinesGenerator::generateBoundaries() {
@@ -132,11 +150,13 @@ WinderAlgorithmResult StairsBRLinesGenerator::finish(OwnerArr<GCurve>& rightBoun
 // To the first (0) or the last (1) riser point, which must lie on the outer leg.
 WinderAlgorithmResult StairsBRLinesGenerator::trimBoundaryandBaseLine(int end) {
   if (m_baseLinePoints.empty()) return warnAnd("Wrong curve size or baseline points size", Failed);
-  const auto place = locatePointOnChain(m_base.curves, end == 0 ? m_baseLinePoints.front() : m_baseLinePoints.back());
-  if (!place) return warnAnd("Unexpected error", Failed);
-  if (place->curveIndex != (end == 0 ? 0 : m_base.curves.count() - 1)) return Failed;
-  const double cut = std::abs(m_base.end(end).getEndParam(end) - place->param);
-  if (cut > m_interior.end(end).approxLength() || cut > m_exterior.end(end).approxLength()) return Failed;
+  XYZ& point = end == 0 ? m_baseLinePoints.front() : m_baseLinePoints.back();
+  const CurveNearest nearest = m_base.end(end).closestPoint(point, false);
+  if (nearest.distance > drawingTolerance) return Failed;
+  point = nearest.point;
+  const double cut = std::abs(m_base.end(end).getEndParam(end) - nearest.param);
+  if (cut > std::min(m_interior.end(end).approxLength(), m_exterior.end(end).approxLength()) + almostZero)
+    return Failed;
   for (CorneredChain* chain : {&m_base, &m_interior, &m_exterior}) chain->extend(end, -cut);
   return Success;
 }

@@ -64,6 +64,7 @@ class StairsBRLinesGenerator {
   Result layOutRiserPoints();
   Result trimAllByTreadsOffset();
   Result adjustBaseLineByNosingLen();
+  void makeRoomForTurns();
   Result trimBoundaryandBaseLine(int end);
   Result finish(OwnerArr<GCurve>& rightBoundary, OwnerArr<GCurve>& leftBoundary, OwnerArr<GCurve>& risers);
   void extendAllByTreadsOffset(Arr<GLine>& risers);

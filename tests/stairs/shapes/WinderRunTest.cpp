@@ -457,6 +457,35 @@ TEST_F(WinderRunTest, MadeBalancedAndThenLedToOnePointItTakesOtherSizes) {
   }
 }
 
+// As exactly as legs are drawn.
+TEST_F(WinderRunTest, ItsLegsMayBeAHairTooShortForTheirParallelTreads) {
+  dropSupports();
+  constexpr double room = 2 + 1.5, millimetre = 1 / 304.8;
+  for (const int numLegs : {2, 3})
+    for (const double lacking : {0., 0.1, 1., 3.}) {
+      SCOPED_TRACE(testing::Message() << numLegs << " legs, " << lacking << " mm too short");
+      const double first = room - lacking * millimetre;
+      std::vector<XYZ> corners{{}, {0, first, 0}, {5, first, 0}, {5, first - 7, 0}};
+      corners.resize(static_cast<std::size_t>(numLegs) + 1);
+      StairsRun* run = nullptr;
+      const auto make = [&] {
+        run = StairsRun::CreateWinderRun(&document, stairs->getId(), polyline(corners).relinquishCurves(),
+                                         Justification::Center, StairsWinderStyle::SinglePoint, false, false);
+        run->setTopElevation((numLegs == 2 ? 11 : 14) * run->getActualRiserHeight());
+      };
+      if (lacking > 2) {
+        EXPECT_EQ(refusalOf(make), AscendraFailures::WinderTooManyStartParallelTreadsOrRunWidthFailure);
+        continue;
+      }
+      edit(make);
+      ASSERT_FALSE(HasFailure());
+      edit([&] { run->flip(); });  // now it is the last leg
+      ASSERT_FALSE(HasFailure());
+      EXPECT_EQ(riserEndsOf(*run).size(), run->getActualNumberOfRisers());
+      edit([&] { document.deleteElementAndChildren(run->getId()); });
+    }
+}
+
 // The square risers at the ends of its winding part cross a little before one of them leaves the run.
 TEST_F(WinderRunTest, ItsRisersToOnePointDoNotCross) {
   dropSupports();
