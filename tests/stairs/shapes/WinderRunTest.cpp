@@ -486,6 +486,21 @@ TEST_F(WinderRunTest, ItsLegsMayBeAHairTooShortForTheirParallelTreads) {
     }
 }
 
+TEST_F(WinderRunTest, AFilletThatDoesNotFitCanBeLoweredBeforeItIsThere) {
+  StairsRun& run = addWinder(18, 3, true);
+  const ElementId radius(WinderParameter::filletRadius);
+  const auto addFillet = [&] {
+    run.setParameterValue(ElementId(WinderParameter::hasFillet), IntegerParameterValue(1));
+  };
+  EXPECT_EQ(refusalOf(addFillet), AscendraFailures::WinderFilletRadiusTooLargeFailure);
+  EXPECT_TRUE(run.isParameterModifiable(radius));
+  set(run, WinderParameter::filletRadius, DoubleParameterValue(0.2));
+  EXPECT_FALSE(run.isParameterModifiable(radius));
+  edit(addFillet);
+  EXPECT_TRUE(run.isParameterModifiable(radius));
+  EXPECT_NEAR(as<GArc>(run.getLeftBoundary2D()->getCurve(1))->getRadius(), 0.2, 1e-9);
+}
+
 // The square risers at the ends of its winding part cross a little before one of them leaves the run.
 TEST_F(WinderRunTest, ItsRisersToOnePointDoNotCross) {
   dropSupports();

@@ -69,6 +69,10 @@ Err StairsWinderRunCell::setParameterValue_(ElementId id, const ParameterValue& 
 }
 
 int StairsWinderRunCell::isParameterModifiable_(ElementId id) const {
+  // Without a fillet its radius waits, unless it must be lowered before there can be one.
+  if (id == ElementId(WinderParameter::filletRadius) && m_oWinderPattern && getStairsRun() &&
+      !m_oWinderPattern->isValidFilletRadius(getStairsRun(), m_oWinderPattern->getFilletRadiusAtInnerCorner()))
+    return TrueFalseMaybe::True;
   return m_oWinderPattern ? m_oWinderPattern->isParameterModifiable(id) : TrueFalseMaybe::Maybe;
 }
 
@@ -81,11 +85,19 @@ int StairsWinderRunCell::isValidParameterValue_(ElementId id, const ParameterVal
 
 // -- Layout
 
-WinderAlgorithmResult StairsWinderRunCell::generateLines(Lines& lines) const {
+WinderAlgorithmResult StairsWinderRunCell::generateLines(Lines& lines, bool withFillet) const {
   Owner<StairsBRLinesGenerator> generator =
       m_oWinderPattern ? m_oWinderPattern->getBoundariesAndRisersLinesGenerator(getStairsRun()) : nullptr;
   if (!generator) return WinderAlgorithmResult::InvalidInput;
+  if (!withFillet) generator->getWinderDataFW().filletRadius = 0;
   return generator->Execute(&lines.sides[1], &lines.sides[0], &lines.risers);
+}
+
+FailureDefinitionId StairsWinderRunCell::explainFailure(WinderAlgorithmResult result) const {
+  Lines lines;
+  const bool isDueToFillet =
+      m_oWinderPattern && m_oWinderPattern->getHasFilletAtInnerCorner() && !failed(generateLines(lines, false));
+  return isDueToFillet ? AscendraFailures::WinderFilletRadiusTooLargeFailure : getStairsWinderFailure(result);
 }
 
 Err StairsWinderRunCell::generateLayoutOrGetParents(Arr<Atom>* parents) {
@@ -110,7 +122,7 @@ Err StairsWinderRunCell::generateLayoutOrGetParents(Arr<Atom>* parents) {
   }
   if (ADocument* document = run->getDocument()) {
     constexpr int deleteElements = 3;
-    auto failure = makeOwner<FailureMessage>(getStairsWinderFailure(result), run->getId());
+    auto failure = makeOwner<FailureMessage>(explainFailure(result), run->getId());
     if (document->isLoading()) failure->addResolution(deleteElements, makeOwner<DeleteElements>(run->getId()));
     document->postFailure(std::move(failure));
   }
@@ -120,7 +132,7 @@ Err StairsWinderRunCell::generateLayoutOrGetParents(Arr<Atom>* parents) {
 bool StairsWinderRunCell::hasValidLayout(Owner<FailureMessage>* failure) const {
   Lines lines;
   const WinderAlgorithmResult result = generateLines(lines);
-  if (failed(result) && failure) *failure = makeOwner<FailureMessage>(getStairsWinderFailure(result));
+  if (failed(result) && failure) *failure = makeOwner<FailureMessage>(explainFailure(result));
   return !failed(result);
 }
 

@@ -72,7 +72,8 @@ class StairsWinderRunCell : public StairsCommonRunCell {
     std::array<OwnerArr<GCurve>, 2> sides;  // left, right
     OwnerArr<GCurve> risers;
   };
-  WinderAlgorithmResult generateLines(Lines& lines) const;
+  WinderAlgorithmResult generateLines(Lines& lines, bool withFillet = true) const;
+  FailureDefinitionId explainFailure(WinderAlgorithmResult result) const;
   bool hasLegs() const { return getBasePath().count() == 2 || getBasePath().count() == 3; }
   // Posts the failure when the legs cannot hold the treads.
   bool roundLegs(OwnerArr<GCurve>& legs, int numTreads, bool atEnd) const;
