@@ -15,7 +15,6 @@
 #include "frame/TypeKind.h"
 #include "frame/Warn.h"
 #include "stairs/component/FacePatternHelper.h"
-#include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElementGroupHelper.h"
 #include "stairs/element/StairsType.h"
@@ -162,7 +161,7 @@ void StairsElement::setTypeId(ElementId id) {
 void StairsElement::updateForTypeChange() {
   const StairsType* type = getStairsType();
   if (!type) return;
-  setDesiredNumberOfRisers_(RiserCount::needed(getStairsHeight(), type->getMaxRiserHeight()));
+  setDesiredNumberOfRisers_(countRisersOverHeight(*type));
   if (isInEditMode() && getStairsRunsAndLandings().empty()) setActualTreadDepth_(type->getMinTreadDepth());
 }
 

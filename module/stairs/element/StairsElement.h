@@ -70,12 +70,15 @@ class StairsElement : public Element {
   int getDesiredNumberOfRisers() const;
   void setDesiredNumberOfRisers(int numberOfRisers);
   void setDesiredNumberOfRisers_(int count);
+  int countRisersOverHeight(const StairsType& type) const;
   // What the components span, as of the last regeneration.
   int getActualNumberOfRisers() const { return m_actualNumberOfRisers; }
   void setActualNumberOfRisers(int count);
   double getActualRiserHeight() const { return m_actualRiserHeight; }
   // The tread depth follows by the type's calculation rule.
   void setActualRiserHeight(double height);
+  // Divides the height anew. A member of a multistory stairs remembers the riser height that it was given.
+  void followHeight(int numberOfRisers);
   double getActualTreadDepth() const { return m_actualTreadDepth; }
   void setActualTreadDepth(double actualTreadDepth);
   void setActualTreadDepth_(double depth);
@@ -263,6 +266,8 @@ class StairsElement : public Element {
                                  Owner<FailureMessage>* failure) const override;
 
  private:
+  void changeRiserHeight(double height);
+  double getGivenRiserHeight() const;
   static StairsElement* create_(ADocument* document, ElementId stairsTypeId, bool dummy, bool transient);
   void createModelGRep();  // an instance of each component for each storey and level
   void flip_(ADocument* document);

@@ -115,15 +115,12 @@ class StairsElementRiserHeightRegenStep : public StairsElementRegenStep {
       stairs.setUserChangedRiserHeight(false);
       if (!isMember) return ErrCode::ok;  // what the user gave stays this once
     }
-    // Never fewer than the components span already; a member keeps its number.
-    const int count =
-        isMember ? RiserCount::needed(height, stairs.getActualRiserHeight())
-                 : std::max(RiserCount::needed(height, type->getMaxRiserHeight()), stairs.getActualNumberOfRisers());
+    const int count = stairs.countRisersOverHeight(*type);
     if (count <= 0) return ErrCode::ok;
     if (height / count < RiserCount::leastRiserHeight)
       postFailure(stairs, AscendraFailures::RiserHeightIsTooSmall);
     else
-      stairs.setActualRiserHeight(height / count);
+      stairs.followHeight(count);
     return ErrCode::ok;
   }
 };
@@ -142,6 +139,8 @@ class StairsElementActualNumberOfRisersRegenStep : public StairsElementRegenStep
     stairs.getTopAndBottomComp(&topId, nullptr, &top, &bottom);
     stairs.setActualNumberOfRisers(topId.isValid() ? RiserCount::whole(top - bottom, stairs.getActualRiserHeight())
                                                    : 0);
+    // The number that the user gave waits only for components that have as many; then they follow the next height.
+    if (stairs.getActualNumberOfRisers() >= stairs.getDesiredNumberOfRisers()) stairs.setUserChangedRiserHeight(false);
     return ErrCode::ok;
   }
 };

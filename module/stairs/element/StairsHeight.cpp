@@ -11,6 +11,9 @@
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
+#include "stairs/element/StairsUtils.h"
+#include "stairs/multistory/MultistoryStairsDataCell.h"
+#include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/run/StairsRun.h"
 
 namespace {
@@ -82,11 +85,39 @@ void StairsElement::setDesiredNumberOfRisers_(int count) {
   }
   preTouchElement();
   markAtomTouched(AtomKind::parameter, StairsParameter::desiredNumberOfRisers);
-  setUserChangedRiserHeight(true);
+  const StairsType* type = getStairsType();
+  setUserChangedRiserHeight(!type || count != countRisersOverHeight(*type));  // else it is as if nobody had given one
   setActualRiserHeight(riserHeight);
 }
 
+// Never fewer than the components span already. But the runs of a member of a multistory stairs take and give risers,
+// unless all are drawn.
+int StairsElement::countRisersOverHeight(const StairsType& type) const {
+  const double height = getStairsHeight(), greatest = type.getMaxRiserHeight();
+  if (!MultistoryStairsMembership::isAMember(this) || !StairsUtils::hasComponentRun(this))
+    return std::max(RiserCount::needed(height, greatest), m_actualNumberOfRisers);
+  const double given = getGivenRiserHeight();
+  return std::max(RiserCount::needed(height, std::max(greatest, given)), RiserCount::nearest(height, given));
+}
+
+double StairsElement::getGivenRiserHeight() const {
+  const auto* cell = getCell<MultistoryStairsDataCell>();
+  return cell && cell->getGivenRiserHeight() > almostZero ? cell->getGivenRiserHeight() : m_actualRiserHeight;
+}
+
+void StairsElement::followHeight(int numberOfRisers) {
+  const double given = getGivenRiserHeight(), height = getStairsHeight() / numberOfRisers;
+  changeRiserHeight(height);
+  if (auto* cell = getCellForWrite<MultistoryStairsDataCell>())
+    cell->setGivenRiserHeight(doublesAlmostEqual(given, height) ? 0 : given);
+}
+
 void StairsElement::setActualRiserHeight(double height) {
+  if (auto* cell = getCellForWrite<MultistoryStairsDataCell>()) cell->takeRisersAsGiven();
+  changeRiserHeight(height);
+}
+
+void StairsElement::changeRiserHeight(double height) {
   if (!setField(m_actualRiserHeight, height, AtomKind::parameter, StairsParameter::actualRiserHeight)) return;
   const StairsType* type = getStairsType();
   if (!type || !type->getUseStairsCalculator() || type->getCalcRuleTreadMultiplier() == 0) return;

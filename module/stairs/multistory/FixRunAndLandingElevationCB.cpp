@@ -9,6 +9,7 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/multistory/MultistoryStairs.h"
+#include "stairs/multistory/MultistoryStairsDataCell.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/spiral/StairsSpiralRunCell.h"
 #include "stairs/run/winder/StairsWinderPattern.h"
@@ -48,35 +49,50 @@ int countSpareRisers(const StairsRun& run, FreeEnd end) {
   return run.getActualNumberOfRisers() - RiserCount::whole(getRunMinimalHeight(run, end), run.getActualRiserHeight());
 }
 
-// The outer legs at the free ends take their share. Answers that of the last one.
-int extendWinder(StairsWinderRunCell& cell, FreeEnd end, int count, double treadDepth) {
+// Risers that are gained below and above, or lost: by the legs of a winder, or by the lowest and the highest runs.
+struct RiserShares {
+  int foot = 0, head = 0;
+  int sum() const { return foot + head; }
+};
+
+// What each end gains or loses now, so that all together since the risers were given is shared out evenly, with an odd
+// one for the end that is named. So a storey that gets its old height back gets its old flights back.
+RiserShares shareEvenly(const RiserShares& before, int count, FreeEnd odd) {
+  const int sum = before.sum() + count, half = sum / 2, larger = sum - half;
+  const int foot = (odd == FreeEnd::Foot ? larger : half) - before.foot;
+  return {foot, count - foot};
+}
+
+// The outer legs at the free ends take their share, which may be more or less than wanted; answers it.
+RiserShares extendWinder(StairsWinderRunCell& cell, FreeEnd end, RiserShares shares, double treadDepth) {
   Arr<int> treads;
   if (!cell.getTreadNumsByLocationPathSeg(treads) || !cell.getWinderPattern())
-    return warnAnd("GET TREAD NUMBERS FAILED", 0);
+    return warnAnd("GET TREAD NUMBERS FAILED", RiserShares());
   OwnerArr<GCurve> path = cell.getLocationPath();
-  if (path.count() != 2 && path.count() != 3) return warnAnd("Unexpected location line number.", 0);
+  if (path.count() != 2 && path.count() != 3) return warnAnd("Unexpected location line number.", RiserShares());
   auto *firstLeg = as<GLine>(path.front().get()), *lastLeg = as<GLine>(path.back().get());
-  if (!firstLeg || !lastLeg) return warnAnd("pGLine is null from locationLines in StairsWinderRunCell.", 0);
+  if (!firstLeg || !lastLeg) return warnAnd("pGLine is null from locationLines in StairsWinderRunCell.", RiserShares());
 
-  int first = end == FreeEnd::Foot ? count : 0;
   if (end == FreeEnd::Both) {
     const int leastFirst =
         cell.getWinderPattern()->getNumberOfStraightStepsAtBegin() + minTreadsOneEnd - treads.front();
     const int leastLast = cell.getWinderPattern()->getNumberOfStraightStepsAtEnd() + minTreadsOneEnd - treads.back();
-    first = count / 2;
-    if (first < leastFirst && count - first < leastLast) warn("Too many steps to shrink");
-    first = first < leastFirst ? leastFirst : std::min(first, count - leastLast);
+    if (shares.foot < leastFirst && shares.head < leastLast) warn("Too many steps to shrink");
+    const int count = shares.sum();
+    shares.foot = shares.foot < leastFirst ? leastFirst : std::min(shares.foot, count - leastLast);
+    shares.head = count - shares.foot;
   }
-  firstLeg->extendEnd(0, first * treadDepth);
-  lastLeg->extendEnd(1, (count - first) * treadDepth);
+  firstLeg->extendEnd(0, shares.foot * treadDepth);
+  lastLeg->extendEnd(1, shares.head * treadDepth);
   cell.setBasePathBySettingLocationPath(path);
-  return count - first;
+  return shares;
 }
 
-// Answers how its upper end has moved in plan.
-Trf extendRunByTreads(StairsRun& run, FreeEnd end, int count) {
+// Answers how its upper end has moved in plan, and for a winder with two free ends what its legs took.
+Trf extendRunByTreads(StairsRun& run, FreeEnd end, RiserShares& shares) {
   Trf move;
-  if (count == 0) return move;
+  const int count = shares.sum();
+  if (count == 0 && shares.foot == 0) return move;
   const double depth = run.getActualTreadDepth(), rise = count * run.getActualRiserHeight();
   if (run.isStraightRun()) {
     OwnerArr<GCurve>& path = run.getCommonRunCellFW()->getBasePathFW();
@@ -95,8 +111,8 @@ Trf extendRunByTreads(StairsRun& run, FreeEnd end, int count) {
     if (end != FreeEnd::Foot) return turn;
     helix->transform(turn);
   } else if (StairsWinderRunCell* winder = run.getWinderRunCellFW()) {
-    if (const int share = extendWinder(*winder, end, count, depth))
-      move.setToTranslation(winder->getBasePath().back()->unitTangent(1, true) * (share * depth));
+    shares = extendWinder(*winder, end, shares, depth);
+    if (shares.head) move.setToTranslation(winder->getBasePath().back()->unitTangent(1, true) * (shares.head * depth));
   }
   return move;
 }
@@ -117,15 +133,12 @@ void moveLandingJoinedAtRunEnd(StairsRun& run, const Trf& move) {
 
 // -- The stairs
 
-// Risers that the top runs gain above and the bottom runs below.
-struct RiserShares {
-  int top = 0, bottom = 0;
-};
-
 class MemberFitter {
  public:
   explicit MemberFitter(const StairsElement& stairs) : m_stairs(stairs), m_riserHeight(stairs.getActualRiserHeight()) {
     stairs.getTopAndBottomRuns(m_top, m_bottom, &m_topElevation);
+    if (const auto* cell = stairs.getCell<MultistoryStairsDataCell>())
+      m_gainedBefore = {cell->getRisersGainedAtFoot(), cell->getRisersGainedAtHead()};
     for (ElementId id : ElementIdSet(m_top))
       if (m_bottom.erase(id)) {
         m_top.erase(id);
@@ -133,14 +146,16 @@ class MemberFitter {
       }
   }
 
-  void fit() {
-    if (m_riserHeight <= almostZero) return;
+  // Answers what the runs gained.
+  RiserShares fit() const {
+    if (m_riserHeight <= almostZero) return {};
     const int count = countMissingRisers();
-    fitSingleFlights(count);
-    if (m_top.empty() && m_bottom.empty()) return;
+    const RiserShares ofSingleFlights = fitSingleFlights(count);
+    if (m_top.empty() && m_bottom.empty()) return ofSingleFlights;
     const RiserShares shares = shareOut(count);
     liftLandings(shares);
     fitRuns(shares);
+    return shares;
   }
 
  private:
@@ -158,15 +173,18 @@ class MemberFitter {
   }
 
   // Runs that reach from the bottom to the top take all risers.
-  void fitSingleFlights(int count) {
+  RiserShares fitSingleFlights(int count) const {
+    RiserShares shares;
     for (ElementId id : m_single) {
       StairsRun& run = runOf(id);
       if (count < 0) count = std::max(count, -std::max(0, countSpareRisers(run, FreeEnd::Both)));
       const double top = run.getTopElevation() + count * m_riserHeight;
-      const Trf move = extendRunByTreads(run, FreeEnd::Both, count);
+      shares = shareEvenly(m_gainedBefore, count, FreeEnd::Head);
+      const Trf move = extendRunByTreads(run, FreeEnd::Both, shares);
       setEnds(run, m_stairs.getStairsBottomElevation(), top);
       moveLandingJoinedAtRunEnd(run, move);
     }
+    return shares;
   }
 
   // How many risers each of the runs can gain there, or lose.
@@ -184,16 +202,18 @@ class MemberFitter {
 
   // The bottom takes the larger half, and either end what the other cannot.
   RiserShares shareOut(int count) const {
-    const int sign = count < 0 ? -1 : 1, wanted = std::abs(count);
-    const std::int64_t atTop = findRoom(m_top, FreeEnd::Head, count > 0),
-                       atBottom = findRoom(m_bottom, FreeEnd::Foot, count > 0);
-    if (atTop + atBottom < wanted) {
+    const std::int64_t atHead = findRoom(m_top, FreeEnd::Head, true), atFoot = findRoom(m_bottom, FreeEnd::Foot, true),
+                       spareAtHead = findRoom(m_top, FreeEnd::Head, false),
+                       spareAtFoot = findRoom(m_bottom, FreeEnd::Foot, false);
+    if (count > atHead + atFoot || -count > spareAtHead + spareAtFoot) {
       AscendraBasicWarning(m_stairs.getId(), AscendraBasicWarning::TopEndExceedsOrNotReach)
           .updateWarning(m_stairs.getDocAccess(), true);
-      return {int(sign * atTop), int(sign * atBottom)};
+      return count > 0 ? RiserShares{int(atFoot), int(atHead)} : RiserShares{int(-spareAtFoot), int(-spareAtHead)};
     }
-    const int top = int(std::clamp<std::int64_t>(wanted / 2, wanted - atBottom, atTop));
-    return {sign * top, sign * (wanted - top)};
+    const int wanted = shareEvenly(m_gainedBefore, count, FreeEnd::Foot).foot;
+    const int foot = int(std::clamp<std::int64_t>(wanted, std::max(-spareAtFoot, count - atHead),
+                                                  std::min(atFoot, count + spareAtHead)));
+    return {foot, count - foot};
   }
 
   void liftLandings(const RiserShares& shares) const {
@@ -202,22 +222,24 @@ class MemberFitter {
       const StairsRunAndLanding* below = landing.getJoinedStairsComponent(0);
       if (below && m_single.contains(below->getId())) continue;
       const bool isAtTop = landing.isLevelLanding() || (below && m_top.contains(below->getId()));
-      landing.setBaseElevation_(landing.getMinHeight() + (shares.bottom + isAtTop * shares.top) * m_riserHeight);
+      landing.setBaseElevation_(landing.getMinHeight() + (shares.foot + isAtTop * shares.head) * m_riserHeight);
     }
   }
 
   void fitRuns(const RiserShares& shares) const {
-    const double lift = shares.bottom * m_riserHeight;
+    const double lift = shares.foot * m_riserHeight;
     for (ElementId id : m_stairs.getStairsRuns()) {
       if (m_single.contains(id)) continue;
       StairsRun& run = runOf(id);
       const double bottom = run.getBottomElevation() + lift, top = run.getTopElevation() + lift;
       if (m_top.contains(id)) {
-        const Trf move = extendRunByTreads(run, FreeEnd::Head, shares.top);
-        setEnds(run, bottom, top + shares.top * m_riserHeight);
+        RiserShares ofRun{0, shares.head};
+        const Trf move = extendRunByTreads(run, FreeEnd::Head, ofRun);
+        setEnds(run, bottom, top + shares.head * m_riserHeight);
         moveLandingJoinedAtRunEnd(run, move);
       } else if (m_bottom.contains(id)) {
-        extendRunByTreads(run, FreeEnd::Foot, shares.bottom);
+        RiserShares ofRun{shares.foot, 0};
+        extendRunByTreads(run, FreeEnd::Foot, ofRun);
         setEnds(run, m_stairs.getStairsBottomElevation(), top);
       } else {
         setEnds(run, bottom, top);
@@ -227,6 +249,7 @@ class MemberFitter {
 
   const StairsElement& m_stairs;
   double m_riserHeight, m_topElevation = 0;
+  RiserShares m_gainedBefore;              // since the risers were given
   ElementIdSet m_top, m_bottom, m_single;  // runs; a single flight is in neither of the others
 };
 
@@ -299,7 +322,8 @@ Err FixRunAndLandingElevationCB::run(ADocument* document) {
   if (!document) return warnAnd("Where is the document?");
   auto* stairs = document->get<StairsElement>(m_stairsId);
   if (!stairs) return warnAnd("Where is the Stair?");
-  MemberFitter(*stairs).fit();
+  const RiserShares gained = MemberFitter(*stairs).fit();
+  if (auto* cell = stairs->getCellForWrite<MultistoryStairsDataCell>()) cell->addGainedRisers(gained.foot, gained.head);
   stairs->setIsToBeFitted(false);
   const MultistoryStairs* multistory = stairs->getMultistoryStairs();
   if (!multistory || !multistory->getAlignWithFirstRiser()) return ErrCode::ok;

@@ -15,6 +15,7 @@
 #include "stairs/element/StairsUtils.h"
 #include "stairs/multistory/Members.h"
 #include "stairs/multistory/MultistoryStairs.h"
+#include "stairs/multistory/MultistoryStairsDataCell.h"
 #include "stairs/multistory/Storeys.h"
 #include "stairs/run/StairsRun.h"
 
@@ -96,6 +97,14 @@ void placeInstance(StairsElement& stairs, ElementId level, ElementId top, const 
   Members::setBoundValues(stairs, Members::addInstance(stairs, level), values);
   const auto* upTo = stairs.getOther<Level>(stairs.getInstancesUpToLevelId());
   if (!upTo || upTo->getElevation() < stairs.getOther<Level>(top)->getElevation()) stairs.setInstancesUpToLevelId(top);
+}
+
+// A new storey gets no higher risers than the standard stairs has.
+void startWithRisersOf(const StairsElement& standard, StairsElement& stairs) {
+  if (!StairsUtils::hasComponentRun(&stairs)) return;
+  const double height = stairs.getStairsTopElevation() - stairs.getStairsBottomElevation();
+  if (const int count = RiserCount::needed(height, standard.getActualRiserHeight()); count > 0)
+    stairs.setActualRiserHeight(height / count);
 }
 
 bool drawsSomething(const StairsPathElement& path) {
@@ -210,6 +219,7 @@ Err MultistoryStairs::alignStairsToLevelsWithInstances(const Arr<ElementId>& lev
       stairs = Members::copy(*standard, level, storey.top);
       if (!stairs) return ErrCode::failed;
       stairs->setIsPinned(true);
+      startWithRisersOf(*standard, *stairs);
       RailingUtils::keepRailingsOfBaseLevel(*stairs);
       Members::setBoundValues(*stairs, 0, values);
     }
@@ -233,6 +243,8 @@ void MultistoryStairsUtils::adjustStairsOffset2MeetStairsHeight(ADocument* aDoc,
   const double shift = useLevel ? baseLevel->getElevation() - elevation : 0;
   const double atTop = top - stairs->getStairsTopElevation() + shift;
   const double atBottom = bottom - stairs->getStairsBottomElevation() + shift;
+  if (std::abs(atTop - atBottom) > almostZero)
+    if (auto* cell = stairs->getCellForWrite<MultistoryStairsDataCell>()) cell->takeRisersAsGiven();
 
   if (std::abs(atTop) > almostZero) stairs->setTopLevelOffset_(stairs->getTopLevelOffset() + atTop);
   if (std::abs(atBottom) <= almostZero) return;

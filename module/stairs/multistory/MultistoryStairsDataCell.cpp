@@ -17,7 +17,10 @@
 
 RUNTIME_CLASS_IMPL(MultistoryStairsDataCell, 1, makeADDEntry("m_levelIdIndexPairSet", &Self::m_levelIdIndexPairSet),
                    makeADDEntry("m_instancesUpToLevelId", &Self::m_instancesUpToLevelId),
-                   makeADDEntry("m_nextIndex", &Self::m_nextIndex))
+                   makeADDEntry("m_nextIndex", &Self::m_nextIndex),
+                   makeADDEntry("m_givenRiserHeight", &Self::m_givenRiserHeight),
+                   makeADDEntry("m_risersGainedAtFoot", &Self::m_risersGainedAtFoot, Measure::Count),
+                   makeADDEntry("m_risersGainedAtHead", &Self::m_risersGainedAtHead, Measure::Count))
 RUNTIME_CLASS_TEST_ONLY(StairsElementExtraDataWrapper)
 
 void MultistoryStairsDataCell::announce() {
@@ -87,6 +90,18 @@ void MultistoryStairsDataCell::updateInstancesUpToLevel(const ElementIdSet& leve
   setInstancesUpToLevelId(getNumberOfInstances() > 0 ? Storeys::findLevelAbove(*getDocument_(), levels,
                                                                                getSortedLevelsOfInstances(false).back())
                                                      : invalidElementId);
+}
+
+// -- Risers
+
+void MultistoryStairsDataCell::addGainedRisers(int atFoot, int atHead) {
+  changeField(m_risersGainedAtFoot, m_risersGainedAtFoot + atFoot);
+  changeField(m_risersGainedAtHead, m_risersGainedAtHead + atHead);
+}
+
+void MultistoryStairsDataCell::takeRisersAsGiven() {
+  setGivenRiserHeight(0);
+  addGainedRisers(-m_risersGainedAtFoot, -m_risersGainedAtHead);
 }
 
 // -- What the host asks

@@ -61,12 +61,39 @@ TEST_F(StairsTest, DesiredRisersStayThroughTheNextChange) {
   EXPECT_EQ(risersOf(stairs), "17 risers of 0.588235 over 10");
 }
 
+TEST_F(StairsTest, ANumberThatIsTakenBackFollowsTheNextHeight) {
+  StairsElement& stairs = stairsBetween(*ground, *upper);
+  for (const int count : {20, 17}) edit([&] { stairs.setDesiredNumberOfRisers(count); });
+  edit([&] { upper->setElevation(12); });
+  EXPECT_EQ(risersOf(stairs), "20 risers of 0.6 over 12");
+}
+
 TEST_F(StairsTest, ComponentsKeepTheirRisers) {
   StairsElement& stairs = stairsBetween(*ground, *upper);
   edit([&] { run(stairs, 0, 20 * stairs.getActualRiserHeight()); });
   EXPECT_EQ(stairs.getActualNumberOfRisers(), 20);
   edit([&] { upper->setElevation(9); });
   EXPECT_EQ(stairs.getDesiredNumberOfRisers(), 20);
+}
+
+// Also through another type, which would take fewer, and through the next change of height.
+TEST_F(StairsTest, ComponentsKeepTheNumberOfRisersThatWasGiven) {
+  StairsElement& stairs = stairsBetween(*ground, *upper);
+  edit([&] { stairs.setDesiredNumberOfRisers(20); });
+  edit([&] { run(stairs, 0, 10); });
+  edit([&] { stairs.changeTypeId(type(0.6).getId()); });
+  EXPECT_EQ(risersOf(stairs), "20 risers of 0.5 over 10");
+  edit([&] { upper->setElevation(11); });
+  EXPECT_EQ(risersOf(stairs), "20 risers of 0.55 over 11");
+}
+
+// Nobody gave the number that the type asks for.
+TEST_F(StairsTest, ComponentsFollowTheNextHeightAfterAnotherType) {
+  StairsElement& stairs = stairsBetween(*ground, *upper);
+  edit([&] { run(stairs, 0, 10); });
+  edit([&] { stairs.changeTypeId(type(0.5).getId()); });
+  edit([&] { upper->setElevation(8.4); });
+  EXPECT_EQ(risersOf(stairs), "17 risers of 0.494118 over 8.4");
 }
 
 TEST_F(StairsTest, TopBelowBaseIsRefused) {

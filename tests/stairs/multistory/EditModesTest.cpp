@@ -104,9 +104,9 @@ TEST(MultistoryEditModes, LevelLandingsComeAndGo) {
   EXPECT_FALSE(tower.multistory().canAddLevelLanding(tower.stairsId));
 
   tower.change([&] { tower.level(tower.upper).setElevation(11); });
-  EXPECT_EQ(tower.members(), "0-11/20*, 11-22/21*");
+  EXPECT_EQ(tower.members(), "0-11/20*, 11-22/20*");
   tower.connect({35});
-  ASSERT_EQ(tower.members(), "0-11/20*, 11-22/21*, 22-35/24");
+  ASSERT_EQ(tower.members(), "0-11/20*, 11-22/20*, 22-35/24");
   // The copy meets no other member: its level landing is a sketched one.
   const ElementIdSet copied = Members::levelLandings(tower.on(22));
   ASSERT_EQ(copied.count(), 1);

@@ -20,6 +20,27 @@ TEST(MultistoryLevels, ARoundedElevationTakesNoFurtherRiser) {
   EXPECT_EQ(tower.members(), "0-10/18, 10-20/18, 20-30/18, 30-40.001/19");
 }
 
+TEST(MultistoryLevels, AStoreyWhoseHeightIsTriedOutComesBackToItsRisers) {
+  Tower tower({20, 30}, {});
+  const ElementId top = tower.at(30);
+  const auto tryOut = [&] {
+    for (const double z : {30.2, 27., 36., 29.8, 25.4, 30.}) tower.change([&] { tower.level(top).setElevation(z); });
+    return tower.members();
+  };
+  EXPECT_EQ(tryOut(), "0-10/18 +10, 20-30/18*");
+  tower.change([&] { tower.on(20).setDesiredNumberOfRisers(21); });
+  EXPECT_EQ(tryOut(), "0-10/18 +10, 20-30/21*");
+}
+
+TEST(MultistoryLevels, DrawnFlightsKeepTheirRisersWhileTheTypeAllowsIt) {
+  Tower tower({20}, {});
+  tower.change([&] { tower.run(0).convertToSketched(&tower.document); });
+  tower.change([&] { tower.level(tower.upper).setElevation(10.4); });
+  EXPECT_EQ(tower.members(), "0-10.4/18*, 10.4-20/18*");
+  tower.connect({29.5});
+  EXPECT_EQ(tower.members(), "0-10.4/18*, 10.4-20/18*, 20-29.5/18");
+}
+
 TEST(MultistoryLevels, EachChangeKeepsTheStoreysServedAndIsUndone) {
   Tower tower({20, 30, 40});
   const std::string before = storedForm(tower.document);
@@ -27,7 +48,7 @@ TEST(MultistoryLevels, EachChangeKeepsTheStoreysServedAndIsUndone) {
   const auto remove = [&](double z) { tower.document.deleteElementAndChildren(tower.at(z)); };
   const std::pair<std::function<void()>, const char*> cases[] = {
       {[&] { move(40, 42); }, "0-10/18 +10 +20, 30-42/22*"},
-      {[&] { move(10, 11); }, "0-11/20*, 11-20/17*, 20-30/18 +30"},
+      {[&] { move(10, 11); }, "0-11/20*, 11-20/16*, 20-30/18 +30"},
       {[&] {
          for (double z : {0, 10, 20, 30, 40}) move(z, z + 1);
        },
