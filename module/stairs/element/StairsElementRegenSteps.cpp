@@ -50,12 +50,6 @@ class StairsElementRegenStep : public RegenStep {
   virtual Err answerWithoutStairs() const { return warnAnd("Where is the stairs?"); }
 };
 
-bool haveLevelsCrossed(const StairsElement& stairs) {
-  const auto *base = stairs.getOther<Level>(stairs.getBaseLevelId()),
-             *top = stairs.getOther<Level>(stairs.getTopLevelId());
-  return base && top && top->getElevation() <= base->getElevation();
-}
-
 class StairsElementStairsHeightRegenStep : public StairsElementRegenStep {
   RUNTIME_CLASS(StairsElementStairsHeightRegenStep, StairsElementRegenStep)
  public:
@@ -76,8 +70,6 @@ class StairsElementStairsHeightRegenStep : public StairsElementRegenStep {
 
   Err run(StairsElement& stairs) const override {
     if (!stairs.getTopLevelId().isValid()) return ErrCode::ok;
-    // The multistory stairs gives a member other levels when its own have passed each other.
-    if (MultistoryStairsMembership::isAMember(&stairs) && haveLevelsCrossed(stairs)) return ErrCode::ok;
     const double height = stairs.getStairsTopElevation() - stairs.getStairsBottomElevation();
     if (height < RiserCount::leastRiserHeight)
       postFailure(stairs, AscendraFailures::StairsTopLowerThanBaseFailure);

@@ -1,5 +1,6 @@
 // How a multistory stairs follows its levels and its members. Steps only look; their callbacks change the members.
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/FailureResolution.h"
@@ -55,15 +56,18 @@ class UnPinStairsCallBack : public AfterExecutionCallback {
       stairs->setTopLevelId_(Storeys::findLevelAbove(*document, m_dividingLevels, level));
       if (stairs->getTopLevelId().isValid()) {
         updated.insert(stairs->getId());
-      } else if (stairs->getId() == multistory->getStandardStairsId()) {
+        continue;
+      }
+      // It goes, so it does not matter that its top is not above its base any more.
+      withdrawFailure(*document, FailureMessage(AscendraFailures::StairsTopLowerThanBaseFailure, stairs->getId()));
+      if (stairs->getId() == multistory->getStandardStairsId()) {
         document->deleteElementDeferred(m_multistoryId);
         return ErrCode::ok;
-      } else {
-        leavePathsInFloorPlans(*stairs);
-        splits.add(stairs->getId(), m_multistoryId);
-        hasLeftPaths = true;
-        document->deleteElementDeferred(stairs->getId());
       }
+      leavePathsInFloorPlans(*stairs);
+      splits.add(stairs->getId(), m_multistoryId);
+      hasLeftPaths = true;
+      document->deleteElementDeferred(stairs->getId());
     }
     if (hasLeftPaths)
       for (ElementId stairs : updated) splits.add(stairs, m_multistoryId);

@@ -41,6 +41,13 @@ TEST(MultistoryLevels, DrawnFlightsKeepTheirRisersWhileTheTypeAllowsIt) {
   EXPECT_EQ(tower.members(), "0-10.4/18*, 10.4-20/18*, 20-29.5/18");
 }
 
+TEST(MultistoryLevels, NoStoreyIsWithoutHeight) {
+  Tower tower({20, 30});
+  for (const auto& [from, to] : {std::pair{10., 20.}, {20., 10.}, {30., 20.}, {0., 10.}})
+    EXPECT_NE(tower.edit([&] { tower.level(tower.at(from)).setElevation(to); }), TransactionStatus::Committed) << from;
+  EXPECT_EQ(tower.members(), "0-10/18 +10 +20");
+}
+
 TEST(MultistoryLevels, EachChangeKeepsTheStoreysServedAndIsUndone) {
   Tower tower({20, 30, 40});
   const std::string before = storedForm(tower.document);
