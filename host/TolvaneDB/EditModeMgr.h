@@ -43,6 +43,7 @@ class EditModeMgr : public AppInfo {
   virtual void leaveAfterLoad() { endOrCancelEditingCleanup(EndEditingMode::End); }
   // The level's atom `levelHeightForStairs` is touched when the mode is left.
   void rememberMovedLevel(ElementId levelId);
+  const crs::Set<ElementId>& getMovedLevelIds() const { return m_movedLevelIds; }
 
   // -- What the host asks
   virtual FinishMethod getFinishMethod() const { return nullptr; }

@@ -241,6 +241,8 @@ Err StairsEditModeMgr::postEndEditing(ADocument& document) {
   const ElementId stairsId = getEditedElemId();
   auto* stairs = document.get<StairsElement>(stairsId);
   if (!stairs) return warnAnd("Where is the stairs element?");
+  const bool hasStoreyChanged =
+      getMovedLevelIds().contains(stairs->getBaseLevelId()) || getMovedLevelIds().contains(stairs->getTopLevelId());
   setEditedElemId(invalidElementId);
 
   if (!StairsUtils::hasComponentRun(stairs))
@@ -251,7 +253,8 @@ Err StairsEditModeMgr::postEndEditing(ADocument& document) {
   if (pathTypeId.isValid())
     StairsPathElement::createStairsPathElements(&document, HostOrLinkElementId(stairsId), pathTypeId);
   ElementId multistoryStairsId;
-  if (MultistoryStairsMembership::isAMember(stairs, &multistoryStairsId))
+  // A member that was made shorter than its storey stays so, but it follows levels that have moved meanwhile.
+  if (MultistoryStairsMembership::isAMember(stairs, &multistoryStairsId) && !hasStoreyChanged)
     MultistoryStairsUtils::adjustStairsOffset2MeetStairsHeight(&document, stairs, false, 0);
   getSymbolIdMgrForWrite(&document)->setDefaultElementTypeId(TypeKinds::stairs.group, stairs->getTypeId());
 

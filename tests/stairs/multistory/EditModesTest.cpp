@@ -247,3 +247,21 @@ TEST(MultistoryEditModes, AMemberThatWasShortenedTakesThatUpInItsOffsets) {
   tower.connect({30});
   EXPECT_EQ(tower.members(), "1.11111-9.44444/15 +10 +20");
 }
+
+TEST(MultistoryEditModes, AnEditedMemberFollowsLevelsThatMovedMeanwhile) {
+  for (const auto& [level, to, expected] : {std::tuple{10., 11., "0-11/20*, 11-20/16*, 20-30/18"},
+                                            {0., -1., "-1-10/20*, 10-20/18 +20"},
+                                            {30., 29., "0-10/18 +10, 20-29/16*"}}) {
+    Tower tower({20, 30});
+    StairsEditScope scope(&tower.document, "again");
+    scope.start(tower.on(level == 30 ? 20 : 0).getId());
+    tower.change([&] { tower.level(tower.at(level)).setElevation(to); });
+    scope.commit();
+    EXPECT_EQ(tower.members(), expected);
+    EXPECT_EQ(findFaults(tower.document), "");
+    for (const StairsElement* member : tower.multistory().getAllStairs()) {
+      EXPECT_EQ(member->getBaseLevelOffset(), 0);
+      EXPECT_EQ(member->getTopLevelOffset(), 0);
+    }
+  }
+}
