@@ -95,6 +95,24 @@ class SketchRebuilder {
 
   bool keptAny() const { return m_keptAny; }
 
+  // Curves that lie as wanted stay, though their ties do not tell: the edges of a stairs that was flipped have other
+  // tags, and its paths lead the other way; a railing that comes from another stairs has no ties.
+  void tieCurvesInPlace(const WantedCurves& path) {
+    Arr<DirectedCurveElem> chain;
+    if (m_railing.gatherSketchCurves(chain, false)) return;
+    const auto hasTie = [&](const DirectedCurveElem& link, const WantedCurve& wanted) {
+      return m_railing.getParentTagForCurveElem(link.id) == wanted.getTag();
+    };
+    const auto liesInPlace = [&](const DirectedCurveElem& link, const WantedCurve& wanted) {
+      const GCurve* curve = m_sketch.getCurveElem(link.id)->getGeomCurve();
+      return curve && StairsRailingGeometryUtils::areCurvesEqual(curve, wanted.curve.get(), almostZero);
+    };
+    if (std::ranges::equal(chain, path, hasTie)) return;
+    if (m_railing.getParentTagForCurveElem(chain.front().id) != -1) std::ranges::reverse(chain);
+    if (!std::ranges::equal(chain, path, liesInPlace)) return;
+    for (std::size_t i = 0; i < path.size(); ++i) m_sketch.getCurveElem(chain[i].id)->setUserData(makeTie(path[i]));
+  }
+
   CurveElem& place(WantedCurve& wanted) {
     CurveElem* element = takeElementFor(wanted);
     if (!element) return makeElementFor(wanted);
@@ -126,9 +144,13 @@ class SketchRebuilder {
     return nullptr;
   }
 
+  static Owner<StairsRailingCurveData> makeTie(const WantedCurve& wanted) {
+    return wanted.parentId.isValid() ? makeOwner<StairsRailingCurveData>(wanted.parentId)
+                                     : makeOwner<StairsRailingCurveData>(wanted.getTag());
+  }
+
   CurveElem& makeElementFor(WantedCurve& wanted) {
-    auto tie = wanted.parentId.isValid() ? makeOwner<StairsRailingCurveData>(wanted.parentId)
-                                         : makeOwner<StairsRailingCurveData>(wanted.getTag());
+    auto tie = makeTie(wanted);
     CurveElem& element = *m_sketch.addCurve(std::move(wanted.curve));
     element.setUserData(std::move(tie));
     return element;
@@ -154,6 +176,7 @@ Err followStairsPath(BaseRailing& railing) {
   if (!path) return ErrCode::notApplicable;
 
   SketchRebuilder rebuilder(railing);
+  rebuilder.tieCurvesInPlace(*path);
   Arr<CurveElem*> elements;
   for (WantedCurve& wanted : *path) elements.append(&rebuilder.place(wanted));
   rebuilder.dropUnused();

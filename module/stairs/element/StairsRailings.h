@@ -20,8 +20,9 @@ Arr<int> getTakenRailingLocations(const StairsElement& stairs);
 void handOverRailingsOnPin(const StairsElement& from, const StairsElement& to, int storey);
 // For a stairs that has lost its instances: the railings of its base level serve all its storeys, the others go.
 void keepRailingsOfBaseLevel(const StairsElement& stairs);
-// Before the stairs, or only that run, is flipped about an elevation: pieces of its railings find their flights again.
-void keepPiecesOnFlippedStairs(const StairsElement& stairs, double elevation, ElementId run = invalidElementId);
+// Before the stairs, or only that run, is flipped about an elevation: its railings stay on their sides, and pieces of
+// them find their flights again.
+void keepRailingsOnFlippedStairs(const StairsElement& stairs, double elevation, ElementId run = invalidElementId);
 bool haveEqualRailingPaths(const StairsElement& first, const StairsElement& second);
 // Before the stairs takes these railing paths: has the railings flipped that will run the other way round it.
 void keepRailingsFacingTheStairs(const StairsElement& stairs, const OwnerArr<CurveLoop>& newPaths);

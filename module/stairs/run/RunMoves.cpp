@@ -61,7 +61,7 @@ void StairsRun::flip() {
   const double bottom = m_bottomElevation, top = getTopElevation();
   // A joined end stays where it is.
   const double elevation = previous.empty() == next.empty() ? (bottom + top) / 2 : next.empty() ? bottom : top;
-  if (const StairsElement* stairs = getStairs()) RailingUtils::keepPiecesOnFlippedStairs(*stairs, elevation, getId());
+  if (const StairsElement* stairs = getStairs()) RailingUtils::keepRailingsOnFlippedStairs(*stairs, elevation, getId());
   flip_();
 }
 

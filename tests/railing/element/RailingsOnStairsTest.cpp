@@ -167,6 +167,42 @@ TEST(RailingsOnStairs, KeepFacingAStairsThatBranches) {
   }
 }
 
+// The other side stands at a wall.
+TEST(RailingsOnStairs, StayOnTheirSideWhenTheStairsIsFlipped) {
+  using Flip = std::function<void(House&)>;
+  const Flip flipStairs = [](House&house) { house.stairs().flip(&house.document); },
+             flipRun = [](House&house) { house.run(0).flip(); };
+  const struct {
+    const char* name;
+    FlightPlan plan;
+    bool inMode;
+    Flip flip;
+  } cases[] = {{"L", lowTurn, false, flipStairs},
+               {"L in its edit mode", lowTurn, true, flipStairs},
+               {"straight by its only run", lowStraight, false, flipRun}};
+  for (const auto& [name, plan, inMode, flip] : cases) {
+    SCOPED_TRACE(name);
+    HouseWithRailings house(plan);
+    house.edit([&] { house.document.deleteElementAndChildren(house.railing(1).getId()); });
+    const BaseRailing& railing = house.railing(0);
+    const ElementId line = railing.getOverrideCurveElemId(0);
+    house.edit([&] {
+      house.railing(0).setRailCurveOverride(line, RailingHeightCorrectionOption::Custom, RailingSlopeOption::ByHost, 1);
+    });
+    Owner<CurveLoop> path = railing.getPathLoop(false, true);
+    path->flip();
+    path->move({0, 0, -path->first()->getEnd(0).z});
+    const bool wasFlipped = railing.isFlipped();
+    if (inMode)
+      house.editInMode([&] { flip(house); });
+    else
+      house.edit([&] { flip(house); });
+    EXPECT_EQ(showPath(railing), show(path));
+    EXPECT_NE(railing.isFlipped(), wasFlipped);
+    EXPECT_GE(railing.findRailCurveOverride(line), 0);
+  }
+}
+
 TEST(RailingsOnStairs, BeginAtTheBottomOfFlightsThatLieAboveEachOther) {
   const FlightPlan::Turn back = FlightPlan::BackOnTheLeft;
   HouseWithRailings house({.turns = {back, back, back}, .height = 9});
