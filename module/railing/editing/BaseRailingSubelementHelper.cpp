@@ -88,6 +88,7 @@ BaseRailing* BaseRailingSubelementHelper::splitOff(int key) {
   BaseRailing* copy = railing().getBaseRailingCopy();
   if (!copy) return warnAnd("New railing was not created", nullptr);
   copy->setStairsSubelementKeys({key});
+  if (railing().isRegisteredRailing()) copy->makeRegistered(railing().getRegisteredLocation());
   deleteSubelement(key);
   return copy;
 }

@@ -97,10 +97,11 @@ Arr<int> RailingUtils::getTakenRailingLocations(const StairsElement& stairs) {
   Arr<int> locations;
   for (ElementId id : stairs.getAssociatedRailings()) {
     const auto* railing = stairs.getOther<BaseRailing>(id);
-    if (railing && railing->isRegisteredRailing())
-      locations.append(railing->getRegisteredLocation());
-    else
+    const int location = railing ? railing->getRegisteredLocation() : -1;
+    if (location < 0)
       warn(railing ? "Invalid railing registered location." : "A railing element is expected.");
+    else if (!std::ranges::count(locations, location))
+      locations.append(location);
   }
   return locations;
 }
@@ -174,6 +175,16 @@ void StairsUtils::removeRailingsOnPinnedLevel(ADocument* document, ElementId sta
 
 void RailingUtils::keepRailingsOfBaseLevel(const StairsElement& stairs) {
   for (ElementId id : getHostedRailings(stairs)) keepRemainingLevels(*stairs.getOther<BaseRailing>(id), 0);
+}
+
+void RailingUtils::extendRailingsOfBaseLevel(const StairsElement& stairs, int instanceKey) {
+  for (ElementId id : getHostedRailings(stairs)) {
+    auto* railing = stairs.getOther<BaseRailing>(id);
+    Arr<int> keys = railing->getStairsSubelementKeys();
+    if (!std::ranges::count(keys, 0)) continue;
+    keys.append(instanceKey);
+    railing->setStairsSubelementKeys(keys);
+  }
 }
 
 void RailingUtils::keepRailingsOnFlippedStairs(const StairsElement& stairs, double elevation, ElementId run) {

@@ -194,7 +194,7 @@ Err StairsEditModeMgr::startEditing(ADocument* document, ElementId stairsId, boo
     setTransactionGroupName(transactionName);
     setInfoField(*this, m_isCreatingStairs, isCreating);
     m_isPickingLevels = false;
-    const int numRailings = isCreating ? 0 : stairs->getAssociatedRailings().count();
+    const int numRailings = isCreating ? 0 : RailingUtils::getTakenRailingLocations(*stairs).count();
     setNumOfBdriesNoRailing(numRailings > 0 ? stairs->getStairsRailingPaths().count() - numRailings : -1);
 
     setEditedElemId(stairsId);

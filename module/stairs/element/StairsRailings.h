@@ -14,12 +14,14 @@ namespace RailingUtils {
 void addDefaultNewRailingSystemType(ADocument* document);
 // Those on the stairs, of whatever kind, and on its runs and landings.
 ElementIdSet getHostedRailings(const Element& stairs, bool skipRegistered = false);
-// The indexes of the railing paths at which a railing is registered.
+// The indexes of the railing paths at which a railing is registered; those of several storeys may share one.
 Arr<int> getTakenRailingLocations(const StairsElement& stairs);
 // The railings of a stairs that becomes that instance of another one go there, with what refers to them.
 void handOverRailingsOnPin(const StairsElement& from, const StairsElement& to, int storey);
 // For a stairs that has lost its instances: the railings of its base level serve all its storeys, the others go.
 void keepRailingsOfBaseLevel(const StairsElement& stairs);
+// A new instance gets the railings of the base level too.
+void extendRailingsOfBaseLevel(const StairsElement& stairs, int instanceKey);
 // Before the stairs, or only that run, is flipped about an elevation: its railings stay on their sides, and pieces of
 // them find their flights again.
 void keepRailingsOnFlippedStairs(const StairsElement& stairs, double elevation, ElementId run = invalidElementId);

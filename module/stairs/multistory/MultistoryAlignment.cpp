@@ -94,7 +94,9 @@ StairsElement* findPinnedMemberOfHeight(const MultistoryStairs& multistory,
 
 void placeInstance(StairsElement& stairs, ElementId level, ElementId top, const Members::BoundValues& values) {
   if (stairs.getLevelsOfInstances().contains(level)) return;
-  Members::setBoundValues(stairs, Members::addInstance(stairs, level), values);
+  const int tag = Members::addInstance(stairs, level);
+  Members::setBoundValues(stairs, tag, values);
+  RailingUtils::extendRailingsOfBaseLevel(stairs, tag);
   const auto* upTo = stairs.getOther<Level>(stairs.getInstancesUpToLevelId());
   if (!upTo || upTo->getElevation() < stairs.getOther<Level>(top)->getElevation()) stairs.setInstancesUpToLevelId(top);
 }

@@ -73,10 +73,34 @@ TEST_F(RailingLevelsTest, OneLevelGetsItsOwnTypeOrSketchOrLosesItsRailing) {
   auto parts = SubelementHelper::createHelper(&first());
   change([&] { parts->changeTypeId(keyAt(3), other); });
   EXPECT_EQ(showLevels(), "06:0-9 036:0-9 3:3-6 ");
+  change([&] { multistory().setActualTreadDepth(1.25); });
+  for (const BaseRailing* railing : document.all<BaseRailing>())
+    EXPECT_NEAR(railing->getPath().front()->approxLength(), 5 * 1.25, 1e-6) << "it no longer follows the stairs";
   change([&] { EXPECT_NE(parts->getOrCreateSketchId(keyAt(0)), first().getSketchId()); });
   EXPECT_EQ(showLevels(), "6:6-9 036:0-9 3:3-6 0:0-3 ");
   change([&] { parts->deleteSubelement(keyAt(6)); });
   EXPECT_EQ(showLevels(), "036:0-9 3:3-6 0:0-3 ");
+}
+
+TEST_F(RailingLevelsTest, ANewLevelGetsTheRailingsOfTheLowest) {
+  change([&] { BaseRailing::create(&document, stairsId, type, RailingPlacementPosition::Treads); });
+  change(
+      [&] { SubelementHelper::createHelper(&first())->changeTypeId(stairs().getGTagOfInstanceOnLevel(at(3)), other); });
+  connect({12});
+  EXPECT_EQ(showLevels(), "069:0-12 0369:0-12 3:3-6 ");
+}
+
+// The two that are left stand at one path.
+TEST_F(RailingLevelsTest, AnEditOfTheStairsBringsNoDeletedRailingBack) {
+  change([&] { BaseRailing::create(&document, stairsId, type, RailingPlacementPosition::Treads); });
+  change(
+      [&] { SubelementHelper::createHelper(&first())->changeTypeId(stairs().getGTagOfInstanceOnLevel(at(3)), other); });
+  change([&] { document.deleteElementAndChildren(document.all<BaseRailing>()[1]->getId()); });
+  StairsEditScope again(&document, "again");
+  again.start(stairsId);
+  change([&] { run(0).setActualRunWidth(4); });
+  again.commit();
+  EXPECT_EQ(showLevels(), "06:0-9 3:3-6 ");
 }
 
 TEST_F(RailingLevelsTest, AStoreyThatIsRaisedTakesItsRailingAlongBeforeThatChanges) {
