@@ -134,8 +134,10 @@ class BaseRailingPasteHelper : public PasteHelper {
     const bool stayedBehind = dummies.contains(railing.getHostId());
     if (!stayedBehind && !ElementCutting::isDummyParent(document, railing.getHostId())) return ErrCode::ok;
     const ElementId hostId = stayedBehind && args ? findNewHost(*args) : invalidElementId;
-    if (railing.railingCanBeHostedByElement(hostId)) {
-      railing.setHostId(hostId);
+    // A run or landing that repeats on storeys takes no new railing, but keeps those that stand on it.
+    const bool stays = hostId == railing.getHostId() && railing.getHost();
+    if (stays || railing.railingCanBeHostedByElement(hostId)) {
+      if (!stays) railing.setHostId(hostId);
       if (railing.isRegisteredRailing()) railing.makeRegistered(railing.getRegisteredLocation(), true);
     } else {
       railing.unregisterRailing();

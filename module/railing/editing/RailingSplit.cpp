@@ -207,7 +207,9 @@ const StairsElement* findStairsUnder(const BaseRailing& railing) {
 // stairs, on the one that it comes from.
 std::array<SketchOnStairs::Stand, 2> findStandOfPieces(const BaseRailing& railing, const PathLinks& links,
                                                        int startOfSecond) {
-  const SketchOnStairs::Stand whole{railing.getHostId()};
+  // A run or landing that repeats on storeys takes no new railing: there the stairs is the host of all pieces.
+  const bool repeats = railing.isHostedByStairsInMultistoryStairs();
+  const SketchOnStairs::Stand whole{repeats ? railing.getHostingStairsElement()->getId() : railing.getHostId()};
   std::array pieces{whole, whole};
   const StairsElement* stairs = findStairsUnder(railing);
   if (!stairs) return pieces;
@@ -226,7 +228,7 @@ std::array<SketchOnStairs::Stand, 2> findStandOfPieces(const BaseRailing& railin
     return ids;
   };
   const Arr<ElementId> before = listComponents(first), after = listComponents(second);
-  if (railing.isHostedByStairsInMultistoryStairs() || (before.empty() && after.empty())) return pieces;
+  if (repeats || (before.empty() && after.empty())) return pieces;
   pieces[0].host = before.empty() ? after.front() : before.front();
   pieces[1].host = after.empty() ? before.back() : after.front();
   return pieces;

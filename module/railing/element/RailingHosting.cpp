@@ -124,17 +124,16 @@ bool BaseRailing::isOnUnloadedLink() const {
   return SiteSurfaceUtil::getLinkedFileStatusImpl(getDocument(), getHostId()) == 1;
 }
 
+// On a run or landing it stays, though one that repeats on storeys takes no new railing.
 BaseRailing* BaseRailing::getBaseRailingCopy() const {
   catchUp(*getOtherElement(getId()));
-  if (!RailingValidation::isValidNewHostAllowNone(this, getHostId())) return nullptr;
+  if (RailingHostHelper::create(this)->isHostInEditMode()) return nullptr;
   crs::Map<ElementId, ElementId> newIds;
   if (copyElementsInPlace(getDocument(), {getId()}, newIds)) return warnAnd("Railing was not copied", nullptr);
   auto* copy = getOther<BaseRailing>(newIds[getId()]);
   if (!copy) return warnAnd("New railing was not created", nullptr);
-  copy->removeHost();
-  copy->setHostId(getHostId());
-  copy->setPlaceOnStairs(getPlaceOnStairs());
-  copy->setAssocLevelId(getAssocLevelId());
+  if (copy->isRegisteredRailing()) copy->unregisterRailing();
+  copy->setStairsSubelementKeys({});
   return copy;
 }
 
