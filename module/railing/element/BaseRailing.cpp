@@ -16,6 +16,7 @@
 #include "railing/symbol/BaseRailingSym.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsUtils.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 
 RUNTIME_CLASS_IMPL(BaseRailing, 15, makeADDEntry("m_continuousRailIds", &Self::m_continuousRailIds),
@@ -112,6 +113,11 @@ void BaseRailing::flip() {
   getBaseRailingSym()->flipOrientation();
 }
 
+void BaseRailing::setAssocLevelId(ElementId id) {
+  StairsUtils::takeSketchToLevel(getSketch(), getAssocLevelId(), id);
+  setAssocLevelId_Internal(id);
+}
+
 double BaseRailing::getBaseHeight() const {
   const auto* level = getOther<Level>(getAssocLevelId());
   return level ? level->getElevation() + HeightHelper::FactorySlot::createHelper(this)->getOffset(true) : 0;
@@ -178,8 +184,9 @@ void BaseRailing::addDeletionParents(const DeletionParentsArgs& args, ElementIdS
   const auto add = [](ElementIdSet* set, ElementId id) {
     if (set && id.isValid()) set->insert(id);
   };
-  for (ElementId id : {m_sketchId, m_stairsRailingAttrId, m_baseRailingSymbolId, m_stairsId, getAssocLevelId()})
-    add(strong, id);
+  for (ElementId id : {m_sketchId, m_stairsRailingAttrId, m_baseRailingSymbolId, m_stairsId}) add(strong, id);
+  // One that was put on a stairs only remembers the level on which it was drawn.
+  add(isStairsOrRampHost(*RailingHostHelper::create(this)) ? weak : strong, getAssocLevelId());
   for (const RailingCurveConnectionOverrides& joint : m_railCurveConnectionOverrides) {
     add(weak, joint.getCurveElemId1());
     add(weak, joint.getCurveElemId2());
@@ -220,6 +227,7 @@ void BaseRailing::updateForDeletion(UpdateForDeletionArgs* args, const ElementId
   });
   eraseIf(m_railCurveOverrides, [&](const RailingCurveOverrides& curve) { return isDeleted(curve.getCurveElemId()); });
   const bool lostRail = forgetDeletedRails(isDeleted, !args);
+  if (isDeleted(getAssocLevelId())) setAssocLevelId_Internal(invalidElementId);
   if (isDeleted(m_stairsComponentId)) setField(m_stairsComponentId, invalidElementId, RailingAtom::host);
   Element::updateForDeletion(args, isDeleted, document);
   if (!lostJoint && !lostRail) return;

@@ -130,8 +130,8 @@ class BaseRailing : public Element {
   bool wasFlippedWithoutSymbol() const { return m_flipped; }  // as older documents stored it
   void flipWithoutSymbol() { changeField(m_flipped, !m_flipped); }
   double getPlacementOffset() const { return m_placementOffset; }
-  void setAssocLevelId(ElementId id) { setAssocLevelId_Internal(id); }
-  double getBaseHeight() const;  // level + base offset
+  void setAssocLevelId(ElementId id);  // its sketch goes along
+  double getBaseHeight() const;        // level + base offset
   double getLength() const;
 
   // -- Host (RailingHosting.cpp). A run or landing is the host of its railings; the hosting stairs is then its stairs.
@@ -322,6 +322,7 @@ class BaseRailing : public Element {
  private:
   void setHostId_(ElementId hostId);
   void tellSiteSurfaces(ElementId newHostId);
+  void takeSketchToHost();
   void takeVersionFromHost() { setBaseRailingVersion(canUse9xRailing() ? 9 : 8); }
   bool isOnSite() const;
   void appendFinishParents(Arr<Atom>& parents) const;

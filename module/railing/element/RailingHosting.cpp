@@ -9,6 +9,7 @@
 #include "Velkin/CurveElem.h"
 #include "Velkin/Level.h"
 #include "Velkin/Sketch.h"
+#include "Velkin/SketchPlane.h"
 #include "curves/BoundaryProjection.h"
 #include "curves/CurveArrays.h"
 #include "frame/AtomKinds.h"
@@ -20,6 +21,7 @@
 #include "railing/sketch/RailingCurveData.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsUtils.h"
 
 // The host of a railing, and its registration at a railing path of that host.
 
@@ -104,6 +106,7 @@ void BaseRailing::setHostId_(ElementId hostId) {
     m_stairsId = stairsId;
     m_stairsComponentId = componentId;
     takeVersionFromHost();
+    takeSketchToHost();
     markAtomTouched(RailingAtom::host);
     if (keepsSide) makeRegistered(m_registeredLocation, true);
     if (usesRegenStepBasedTransformations()) resetOnHostPosition();
@@ -111,6 +114,18 @@ void BaseRailing::setHostId_(ElementId hostId) {
   }
   if (!usesRegenStepBasedTransformations()) setPlaceOnStairs({});
   setStairsSubelementKeys({});
+}
+
+// On a stairs its plane follows no level, so that the sketch stays when that goes on which it was drawn.
+void BaseRailing::takeSketchToHost() {
+  Sketch* sketch = getSketch();
+  const SketchPlane* plane = sketch ? sketch->getSketchPlane() : nullptr;
+  if (!plane) return;
+  const auto* level = getOther<Level>(getAssocLevelId());
+  if (isStairsOrRampHost(*RailingHostHelper::create(this)))
+    StairsUtils::takeSketchToPlane(*sketch, DummyPlaneRef(plane->getPlane()));
+  else if (!railingHasHost() && level)
+    StairsUtils::takeSketchToPlane(*sketch, newOnDatumPlaneRef(*level));
 }
 
 // A surface whose file is not loaded keeps its list.

@@ -69,7 +69,7 @@ Err BaseRailing::setParameterValueImpl(ElementId id, const ParameterValue& value
   catchUpWithStoreys();
   switch (id.asInteger64()) {
     case RailingParameter::baseLevel:
-      setAssocLevelId_Internal(value.asElementId());
+      setAssocLevelId(value.asElementId());
       markAtomTouched(AtomKind::parameter, id);
       return ErrCode::ok;
     case RailingParameter::placementOffset:

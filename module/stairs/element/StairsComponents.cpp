@@ -276,12 +276,16 @@ void StairsElement::flip_(ADocument* document) {
 
 void StairsUtils::takeSketchToLevel(Sketch* sketch, ElementId oldLevel, ElementId newLevel) {
   const auto* level = sketch ? sketch->getOther<Level>(newLevel) : nullptr;
-  SketchPlane* plane = sketch ? sketch->getSketchPlane() : nullptr;
-  if (!level || !plane || plane->getRefElemId_() != oldLevel) return;
-  if (plane->getSketchId_() == sketch->getId()) return plane->setPlaneRef(newOnDatumPlaneRef(*level));
+  const SketchPlane* plane = sketch ? sketch->getSketchPlane() : nullptr;
+  if (level && plane && plane->getRefElemId_() == oldLevel) takeSketchToPlane(*sketch, newOnDatumPlaneRef(*level));
+}
+
+void StairsUtils::takeSketchToPlane(Sketch& sketch, const PlaneRef& plane) {
+  SketchPlane* own = sketch.getSketchPlane();
+  if (own && own->getSketchId_() == sketch.getId()) return own->setPlaneRef(plane);
   // Other sketches lie on that plane, too.
-  sketch->setSketchPlaneId(sketch->getDocument()->addElement(
-      makeOwner<SketchPlane>(sketch->getDocAccess(), newOnDatumPlaneRef(*level), sketch->getId())));
+  sketch.setSketchPlaneId(
+      sketch.getDocument()->addElement(makeOwner<SketchPlane>(sketch.getDocAccess(), plane, sketch.getId())));
 }
 
 void StairsElement::takeSketchesTo(ElementId newBaseLevel) {

@@ -11,6 +11,7 @@ class Dimension;
 class ElementType;
 class GGroup;
 class GRep;
+class PlaneRef;
 class Sketch;
 class StairsElement;
 class StairsLogicJoin;
@@ -77,6 +78,7 @@ class StairsUtils {
   // -- Moves (StairsUtilsMoves.cpp, StairsComponents.cpp)
   // A sketch dies with the level on which it lies, and its user with it. One that lies elsewhere stays.
   static void takeSketchToLevel(Sketch* sketch, ElementId oldLevel, ElementId newLevel);
+  static void takeSketchToPlane(Sketch& sketch, const PlaneRef& plane);
   // Moves runs and landings; automatic landings follow their runs and only change their height. A change of height can
   // leave the lowest or the highest components at their old bottom or top: a run that would become too low for that
   // posts a failure and moves as a whole.

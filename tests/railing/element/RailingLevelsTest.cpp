@@ -1,10 +1,13 @@
 #include "../../stairs/multistory/Tower.h"
+#include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/HeightHelper.h"
 #include "TolvaneDB/Subelement.h"
 #include "TolvaneDB/SubelementHelper.h"
+#include "Velkin/SplitHelper.h"
 #include "fixtures/Inspector.h"
 #include "fixtures/Railings.h"
 #include "frame/BuiltInParameters.h"
+#include "railing/rail/ContinuousRail.h"
 #include "railing/type/BaseRailingAttr.h"
 
 namespace {
@@ -146,6 +149,111 @@ TEST(RailingOnMultistoryStairs, StandsOnAMemberThatDoesNotFillItsStorey) {
   house.edit([&] { document.get<BaseRailing>(railing)->setHostId(member.getId()); });
   EXPECT_NEAR(document.get<BaseRailing>(railing)->getOutline(true).getMin().z, 14, 0.5);
   Inspector().requireSameWhenLoaded(document);
+}
+
+// The third flight lies over the first one.
+TEST(RailingOnMultistoryStairs, StaysOnTheFlightOnWhichItWasDrawn) {
+  House house({.turns = {FlightPlan::BackOnTheLeft, FlightPlan::BackOnTheLeft}, .height = 9});
+  ADocument& document = house.document;
+  house.scope->commit();
+  ElementId id, multistoryId;
+  house.edit([&] {
+    const CurveLoop path = polyline({{0, 1, 0}, {4, 1, 0}});
+    id = BaseRailing::create(&document, &path, defaultRailingType(document), house.ground)->getId();
+  });
+  house.edit([&] { document.get<BaseRailing>(id)->setHostId(house.runs[2]); });
+  house.edit([&] {
+    multistoryId = MultistoryStairs::create(&house.stairs())->getId();
+    document.get<MultistoryStairs>(multistoryId)
+        ->connectLevels({document.addElement(makeOwner<Level>(&document, 18.))});
+  });
+  const auto railOf = [&](const BaseRailing& railing) {
+    return document.get<ContinuousRail>(railing.getTopRail())->getPath();
+  };
+  const double before = railOf(*document.get<BaseRailing>(id)).front()->getEnd(0).z;
+  crs::Map<ElementId, ElementId> copies;
+  const struct {
+    const char* name;
+    std::function<void()> work;
+    std::string levels;
+  } cases[] = {
+      {"split",
+       [&] {
+         BaseRailing& railing = *document.get<BaseRailing>(id);
+         EXPECT_EQ(splitElement(railing, {railOf(railing).front()->evaluate(0.4, true)}), ErrCode::ok);
+       },
+       "0,9 0,9 "},
+      {"another type",
+       [&] {
+         const ElementId other =
+             document.addSymbol(document.get<BaseRailingAttr>(defaultRailingType(document))->createIdenticalSymbol());
+         EXPECT_EQ(SubelementHelper::createHelper(document.get<BaseRailing>(id))->changeTypeId(1, other), ErrCode::ok);
+       },
+       "0 9 "},
+      {"copy", [&] { EXPECT_EQ(pasteElements(&document, {id}, Trf(), copies), ErrCode::ok); }, "0,9 0,9 "},
+      {"unpinned and pinned",
+       [&] {
+         auto& multistory = *document.get<MultistoryStairs>(multistoryId);
+         multistory.unpin(house.upper);
+         multistory.pin(house.upper);
+       },
+       "0 9 "},
+  };
+  for (const auto& [name, work, levels] : cases) {
+    SCOPED_TRACE(name);
+    EXPECT_EQ(house.edit(work), TransactionStatus::Committed);
+    std::ostringstream shown;
+    for (const BaseRailing* railing : document.all<BaseRailing>()) {
+      const char* comma = "";
+      for (ElementId level : railing->getMultistoryStairsPlacementLevels())
+        shown << std::exchange(comma, ",") << house.level(level).getElevation();
+      shown << " ";
+      EXPECT_GE(railOf(*railing).front()->getEnd(0).z, before - 1e-6);
+    }
+    EXPECT_EQ(shown.str(), levels);
+    document.undo();
+  }
+}
+
+TEST(RailingLevels, StaysOnItsStairsWhenTheLevelGoesOnWhichItWasDrawn) {
+  House house({});
+  house.scope->commit();
+  ADocument& document = house.document;
+  ElementId drawnOn, id;
+  house.edit([&] {
+    drawnOn = document.addElement(makeOwner<Level>(&document, 5.));
+    const CurveLoop path = polyline({{1, 1, 0}, {5, 1, 0}});
+    id = BaseRailing::create(&document, &path, defaultRailingType(document), drawnOn)->getId();
+  });
+  const auto height = [&] { return document.get<BaseRailing>(id)->getOutline(true).getMin().z; };
+  const double before = height();
+  house.edit([&] { document.get<BaseRailing>(id)->setHostId(house.stairsId); });
+  const double onStairs = height();
+  house.edit([&] { document.get<BaseRailing>(id)->removeHost(); });
+  EXPECT_DOUBLE_EQ(height(), before);
+  document.undo();
+  house.edit([&] { document.deleteElementAndChildren(drawnOn); });
+  ASSERT_TRUE(document.get<BaseRailing>(id));
+  EXPECT_DOUBLE_EQ(height(), onStairs);
+  EXPECT_EQ(findFaults(document), "");
+  Inspector().requireSameWhenLoaded(document);
+}
+
+TEST(RailingLevels, TakesItsSketchToAnotherLevel) {
+  ADocument document;
+  Transaction transaction(&document, "railing");
+  const ElementId old = document.addElement(makeOwner<Level>(&document, 0.)),
+                  other = document.addElement(makeOwner<Level>(&document, 9.));
+  const CurveLoop path = polyline({{1, 1, 0}, {5, 1, 0}});
+  const ElementId id = BaseRailing::create(&document, &path, defaultRailingType(document), old)->getId();
+  document.regenerate();
+  document.get<BaseRailing>(id)->setParameterValue(ElementId(RailingParameter::baseLevel),
+                                                   ElementIdParameterValue(other));
+  document.regenerate();
+  document.deleteElementAndChildren(old);
+  document.regenerate();
+  ASSERT_TRUE(document.get<BaseRailing>(id));
+  EXPECT_GT(document.get<BaseRailing>(id)->getOutline(true).getMin().z, 9);
 }
 
 TEST(RailingLevels, OnAStairsWithoutRunsARailingLiesAtItsFoot) {
