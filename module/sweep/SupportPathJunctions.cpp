@@ -5,7 +5,13 @@
 #include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 
-// Where two supports meet is found from the joint as a whole, in one order, so that both end on one surface.
+// Two supports meet in the first of these ways in which they can:
+// - Where only their slope changes, or they turn on a level: on the plane through the crossings of their edges.
+// - Where they bend slightly, or one turns back beside the other: upright, where their paths end.
+// - At any other corner one runs through to the far side of the other one, which ends at its near side.
+// - Where that one would miss it, both end on the upright plane through the crossings of their sides.
+// - Where one of them does not reach that, it ends upright where it was drawn, and gives way to the other one.
+// This is found from the joint as a whole, in one order, so that both end on one surface.
 //
 // It would be simpler to cut each corner by the plane that halves it. But a support that climbs and a level one are cut
 // by it at different heights, and the carriage of a flight has to reach on under the next treads.
@@ -115,10 +121,10 @@ Owner<Plane> makeMitrePlane(const SupportCurveEnd& leader, const SupportCurveEnd
     return nullptr;
   const std::optional<CurveMeeting> meeting = intersectCurvesNearPnt(*leader.curve, *follower.curve, leader.point());
   // Two that turn meet at the corner of their sides, also where one is shorter than the other is set in.
-  const auto reaches = [&](const SupportCurveEnd& at, double param) {
+  const auto reachesOn = [&](const SupportCurveEnd& at, double param) {
     return !goesStraightOn || &at == measured || acceptsParam(at, param);
   };
-  if (!meeting || !reaches(leader, meeting->paramA) || !reaches(follower, meeting->paramB)) return nullptr;
+  if (!meeting || !reachesOn(leader, meeting->paramA) || !reachesOn(follower, meeting->paramB)) return nullptr;
   // Over uneven treads two lines of a run may end at heights that are far apart, or have bodies that differ in depth,
   // and cross far from there.
   const auto isNear = [&](const XYZ& crossing) {
@@ -150,21 +156,22 @@ Owner<Plane> makeMitrePlane(const SupportCurveEnd& leader, const SupportCurveEnd
   return makeOwner<Plane>(*left, normal);
 }
 
-// Whether the line of the support goes through the point, as exactly as that is drawn.
-bool leadsThrough(const SupportCurveEnd& at, const XYZ& point) {
-  return at.is(CurveType::Line) && std::abs(vecCross2d(point - at.point(), at.planDirection())) <= drawingTolerance;
+// Two supports that end apart have a short one between them.
+bool endApart(const SupportCurveEnd& self, const SupportCurveEnd& other) {
+  return vecLength2d(other.point() - self.point()) > drawingTolerance;
 }
 
-// Where the paths end. When a short support lies between them they end apart: one goes on to the end of the other that
-// lies in its line, or both to where they cross.
+// Where the paths end. Behind a short support one goes on to the end of the other that lies in its line, or both to
+// where they cross.
 Owner<Plane> makeBendPlane(const SupportCurveEnd& leader, const SupportCurveEnd& follower, bool forRoom) {
   XYZ origin = leader.point();
-  const double apart = vecLength2d(follower.point() - origin);
-  if (apart > drawingTolerance && leadsThrough(leader, follower.point()) && !runsBack(leader, follower)) {
-    origin = follower.point();
-  } else if (apart > drawingTolerance && !leadsThrough(follower, origin) && !findSupportSense(leader, follower)) {
-    const auto crossing = findDrawnCornerInPlan(*leader.curve, *follower.curve, origin);
-    if (crossing && vecLength2d(crossing->point - origin) <= apart + leader.body.width() + follower.body.width())
+  if (endApart(leader, follower) && !runsBack(leader, follower)) {
+    const XYZ apart = follower.point() - origin;
+    const double farthest = vecLength2d(apart) + leader.body.width() + follower.body.width();
+    if (leader.is(CurveType::Line) && std::abs(vecCross2d(apart, leader.planDirection())) <= drawingTolerance)
+      origin = follower.point();
+    else if (const auto crossing = findDrawnCornerInPlan(*leader.curve, *follower.curve, origin);
+             crossing && !findSupportSense(leader, follower) && vecLength2d(crossing->point - origin) <= farthest)
       origin = crossing->point;
   }
   // Where a landing turns inwards too soon for that, its carriage reaches down to the last tread instead, but still
@@ -175,121 +182,109 @@ Owner<Plane> makeBendPlane(const SupportCurveEnd& leader, const SupportCurveEnd&
   return makeOwner<Plane>(origin, leader.planDirection());
 }
 
-// The top of the side of the second support that lies towards the first one, or of the far one.
+// A side of the support as the line with which it begins, or ends, at the joint.
+GLine straightenSide(const SupportCurveEnd& at, double right) {
+  const XYZ ahead = at.planDirection(), end = at.point() + vecCross(ahead, zAxis) * right;
+  return {end, end + ahead};
+}
+
+// The top of the side of the second support that lies towards the first one, or of the far one. Behind a short support
+// the first one would cross a far round side twice or pass it by, so that counts as a line.
 Owner<GCurve> copySideAtCorner(const SupportCurveEnd& self, const SupportCurveEnd& other, bool isFar) {
   const bool turnsLeft = vecCross2d(walkingDirection(self, true), walkingDirection(other, false)) > 0;
-  const bool right = (isFar == turnsLeft) != (other.end == 1);
-  Owner<GCurve> side = copyEdge(other, right ? other.body.maxX : other.body.minX, 0);
-  if (!side || !goesOnStraight(other, self)) return side;
-  const XYZ end = side->getEnd(other.end);
-  return makeOwner<GLine>(end, end + other.planDirection());
+  const double right = (isFar == turnsLeft) != (other.end == 1) ? other.body.maxX : other.body.minX;
+  const bool countsAsStraight =
+      !other.is(CurveType::Line) && ((isFar && endApart(self, other)) || goesOnStraight(other, self));
+  return countsAsStraight ? makeOwner<GLine>(straightenSide(other, right)) : copyEdge(other, right, 0);
 }
 
-// By how much the farther side of a straight support passes a circle by; below zero it crosses that.
-double computeDistancePast(const SupportCurveEnd& self, const XYZ& centre, double radius) {
-  const double aside = vecDot(centre - self.point(), vecCross(self.planDirection(), zAxis));
-  return std::max(std::abs(self.body.minX - aside), std::abs(self.body.maxX - aside)) - radius;
+Owner<Surface> makeUprightSurface(const GCurve& through) {
+  return createSurfaceFromCurves(through, GLine({}, zAxis), false, false);
 }
 
-// Two flights that turn back at a sharp corner part in height, so that the end of one may lie below the side of the
-// other one, far from the corner. Behind a short support a stringer may end before the joint, and pass a round side by
-// or just touch it.
-bool missesSide(const SupportCurveEnd& butting, const SupportCurveEnd& other) {
-  const Owner<GCurve> side = copySideAtCorner(butting, other, false);
+// With both sides, and by more than a hair.
+bool reaches(const SupportCurveEnd& at, const Surface& cut) {
+  return std::ranges::all_of(std::array{at.body.minX - drawingTolerance, at.body.maxX + drawingTolerance},
+                             [&](double right) {
+                               const Owner<GCurve> side = copyEdge(at, right, 0);
+                               return side && intersectSurfWithCurveNearEnd(cut, *side, at.end);
+                             });
+}
+
+// It may pass a round side by, or behind a short support come to the wrong half of it. And where two flights turn back
+// at a sharp corner they have parted in height, so that one may end above or below the side of the other.
+bool missesSide(const SupportCurveEnd& butting, const SupportCurveEnd& through) {
+  const Owner<GCurve> side = copySideAtCorner(butting, through, false);
+  if (!side || !reaches(butting, *makeUprightSurface(*side))) return true;
   const auto heightOf = [](const SupportCurveEnd& at) {
     return at.body.height() / std::cos(slopeAngleOf(at.tangent()));
   };
-  // Behind a short support it may end within a round side, nearer to its crossing away from the joint; also by a hair.
-  const XYZ end = butting.point() - butting.planDirection() * (butting.end ? drawingTolerance : -drawingTolerance);
-  const bool endsBefore =
-      butting.is(CurveType::Line) && vecLength2d(other.point() - butting.point()) > drawingTolerance;
-  if (side && endsBefore && side->curveType() != CurveType::Line &&
-      computeDistancePast(butting, side->formulaOrigin(), vecLength(side->formulaCosine())) > -drawingTolerance)
-    return true;
-  return side && std::ranges::none_of(std::array{butting.body.minX, butting.body.maxX}, [&](double right) {
-           const Owner<GCurve> edge = copyEdge(butting, right, 0);
-           const auto meeting = edge ? findDrawnCornerInPlan(*edge, *side, end) : std::nullopt;
-           if (!meeting) return !endsBefore;
-           const CurveMeeting atJoint = *findDrawnCornerInPlan(*edge, *side, other.point());
-           if (std::abs(atJoint.paramA - meeting->paramA) > almostZero) return false;
-           const double above = meeting->point.z - side->evaluate(meeting->paramB).z;
-           return above < heightOf(butting) - leastSupportContact &&
-                  butting.depthInTreads - above < heightOf(other) - leastSupportContact;
-         });
+  return std::ranges::none_of(std::array{butting.body.minX, butting.body.maxX}, [&](double right) {
+    const Owner<GCurve> edge = copyEdge(butting, right, 0);
+    const auto meeting = findDrawnCornerInPlan(*edge, *side, butting.point()),
+               atJoint = findDrawnCornerInPlan(*edge, *side, through.point());
+    if (!meeting || std::abs(meeting->paramA - atJoint->paramA) > almostZero) return false;
+    const double above = meeting->point.z - side->evaluate(meeting->paramB).z;
+    return above < heightOf(butting) - leastSupportContact &&
+           butting.depthInTreads - above < heightOf(through) - leastSupportContact;
+  });
 }
 
-// A round side that an edge of the support was drawn to touch may miss it by a hair.
-Owner<Surface> reachOutTo(const SupportCurveEnd& self, Owner<Surface> cut) {
-  const auto* round = as<CylSurf>(cut.get());
-  if (!round || !self.is(CurveType::Line)) return cut;
-  const double past = computeDistancePast(self, round->getBasePnt(), round->getRadius());
-  if (std::abs(past) > drawingTolerance) return cut;
-  return makeOwner<CylSurf>(round->getBasePnt(), round->getRadius() + std::max(0., past + vertexTolerance),
-                            round->getXVec());
+bool canButt(const SupportCurveEnd& butting, const SupportCurveEnd& through) {
+  return butting.hasFlatSides && through.hasFlatSides && (butting.isCarriage || !missesSide(butting, through));
+}
+
+// None where one of them does not reach it.
+Owner<Plane> makeUprightMitre(const SupportCurveEnd& self, const SupportCurveEnd& other) {
+  const auto crossSides = [&](bool right) {
+    const bool otherRight = right != (self.end == other.end);
+    return findDrawnCornerInPlan(straightenSide(self, right ? self.body.maxX : self.body.minX),
+                                 straightenSide(other, otherRight ? other.body.maxX : other.body.minX), self.point());
+  };
+  const auto left = crossSides(false), right = crossSides(true);
+  XYZ normal;
+  if (!left || !right || !vecCrossUnit(right->point - left->point, zAxis, normal)) return nullptr;
+  auto mitre = makeOwner<Plane>(left->point, normal);
+  return reaches(self, *mitre) && reaches(other, *mitre) ? std::move(mitre) : nullptr;
 }
 
 // The support that runs through ends at the far side of the other one, and that at its near side.
 Owner<Surface> makeCornerCut(const SupportCurveEnd& self, const SupportCurveEnd& other, bool runsThrough) {
   Owner<GCurve> side = copySideAtCorner(self, other, runsThrough);
   if (!side) return nullptr;
-  if (const auto end = runsThrough ? findDrawnCornerInPlan(*self.curve, *side, other.point()) : std::nullopt) {
-    // Behind a short support the path ends within a round side or before it, which it crosses twice.
-    if (!other.is(CurveType::Line) && vecLength2d(other.point() - self.point()) > drawingTolerance)
-      side = makeOwner<GLine>(end->point, end->point + asUnitOrZero(atHeight(side->firstDerivative(end->paramB), 0)));
+  if (const auto end = runsThrough ? findDrawnCornerInPlan(*self.curve, *side, other.point()) : std::nullopt)
     side->move(self.planDirection() * lengthLackingUnderNextTreads(self, end->point));
-  }
-  return reachOutTo(self, createSurfaceFromCurves(*side, GLine({}, zAxis), false, false));
+  return makeUprightSurface(*side);
 }
 
-// Through the crossings of their sides in plan, or where a line is nearest to the round side that it passes by. Of the
-// two at which it crosses one, that by the end of the round support: behind a short one its own lies elsewhere.
-Owner<Plane> makeUprightMitre(const SupportCurveEnd& self, const SupportCurveEnd& other) {
-  const XYZ joint = (self.is(CurveType::Line) ? other : self).point();
-  const auto crossSides = [&](bool right) -> std::optional<XYZ> {
-    const bool otherRight = right != (self.end == other.end);
-    const Owner<GCurve> side = copyEdge(self, right ? self.body.maxX : self.body.minX, 0),
-                        otherSide = copyEdge(other, otherRight ? other.body.maxX : other.body.minX, 0);
-    if (!side || !otherSide) return {};
-    if (const auto crossing = findDrawnCornerInPlan(*side, *otherSide, joint)) return crossing->point;
-    const auto& [line, round] = self.is(CurveType::Line) ? std::tie(*side, *otherSide) : std::tie(*otherSide, *side);
-    if (line.curveType() != CurveType::Line || round.curveType() == CurveType::Line) return {};
-    const GLine plan(atHeight(line.getEnd(0), 0), atHeight(line.getEnd(1), 0));
-    return plan.closestPoint(atHeight(round.formulaOrigin(), 0), true).point;
-  };
-  const std::optional<XYZ> left = crossSides(false), right = crossSides(true);
-  XYZ normal;
-  if (!left || !right || !vecCrossUnit(*right - *left, zAxis, normal)) return nullptr;
-  return makeOwner<Plane>(*left, normal);
+// Behind a short support a straight one goes on to where the other one begins, and one that winds begins a hair early,
+// so that they touch.
+Owner<Plane> makeUprightEnd(const SupportCurveEnd& self, const SupportCurveEnd& other) {
+  const XYZ ahead = self.planDirection() * (self.end ? 1 : -1);
+  const double farther = !endApart(self, other)      ? 0
+                         : !self.is(CurveType::Line) ? drawingTolerance
+                                                     : std::max(0., vecDot(other.point() - self.point(), ahead));
+  return makeOwner<Plane>(self.point() + ahead * farther, ahead);
 }
 
-// With both sides: the inner one of a narrow bend may miss it, or touch it but for a hair.
-bool reachesCut(const SupportCurveEnd& at, const Surface& cut) {
-  const std::array sides{at.body.minX - drawingTolerance, at.body.maxX + drawingTolerance};
-  return std::ranges::all_of(sides, [&](double right) {
-    const Owner<GCurve> side = copyEdge(at, right, 0);
-    return side && intersectSurfWithCurveNearEnd(cut, *side, at.end);
-  });
-}
-
-// It is found from the joint as a whole, in one order, whichever of the two asks where it ends. `forRoom`: as far as
-// that one has its room for itself, which ends before a corner.
+// `forRoom`: as far as the first one has its room for itself, which ends before a corner.
 Owner<Surface> makeCut(const SupportCurveEnd& self, const SupportCurveEnd& other, bool forRoom) {
   const bool leads = leadsAtJoint(self, other);
   SupportCurveEnd leader = leads ? self : other, follower = leads ? other : self;
   const SupportCurveEnd &own = leads ? leader : follower, &next = leads ? follower : leader;
   const Owner<GCurve> settled = copySettled(leader, follower);
   if (settled) follower.curve = settled.get();
+
   if (Owner<Plane> mitre = makeMitrePlane(leader, follower, forRoom ? &own : nullptr)) return mitre;
   if (!formCorner(leader, follower)) return makeBendPlane(leader, follower, forRoom);
   const bool runsThrough = runsThroughCorner(own, next);
-  const auto& [butting, through] = runsThrough ? std::tie(next, own) : std::tie(own, next);
-  if (!leader.hasFlatSides || !follower.hasFlatSides || (!butting.isCarriage && missesSide(butting, through)))
-    if (Owner<Plane> mitre = makeUprightMitre(leader, follower); mitre && reachesCut(own, *mitre)) return mitre;
+  if (!(runsThrough ? canButt(next, own) : canButt(own, next))) {
+    if (Owner<Plane> mitre = makeUprightMitre(leader, follower)) return mitre;
+    if (!forRoom) return makeUprightEnd(own, next);
+  }
   Owner<Surface> side = makeCornerCut(own, next, !forRoom && runsThrough);
-  // A spiral so narrow that its inner side misses the next support ends where it is, and gives way to that.
-  if (!forRoom && side && !own.is(CurveType::Line) && !goesOnStraight(own, next) && !reachesCut(own, *side))
-    return makeOwner<Plane>(own.point(), own.planDirection());
-  return side;
+  if (forRoom || !side || goesOnStraight(own, next) || reaches(own, *side)) return side;
+  return makeUprightEnd(own, next);
 }
 
 // The room of another one, parallel to the support, in the coordinates of its profile.
@@ -334,21 +329,6 @@ double computeLengthBetween(const SupportCurveEnd& start, const SupportCurveEnd&
       shortest = std::min(shortest, (to - from) / present.length() * length);
     }
   return shortest;
-}
-
-// The second support leads from the end of the first one into the circle in which that winds. Its far side lies so far
-// beyond that end: the carriage of a landing is set in.
-struct InwardCorner {
-  double radius, along;
-};
-
-std::optional<InwardCorner> findInwardCorner(const SupportCurveEnd& self, const SupportCurveEnd& other) {
-  const auto* helix = as<GCylindricalHelix>(self.curve);
-  if (!helix || (self.end == 1 && other.is(CurveType::CylindricalHelix)) || !formCorner(self, other)) return {};
-  const XYZ inwards = helix->getBasePnt() - self.point(), away = other.planDirection() * (other.end ? -1 : 1);
-  if (vecDot(inwards, away) <= 0) return {};
-  const double beyondEnd = vecDot(other.point() - self.point(), self.planDirection()) * (self.end ? 1 : -1);
-  return InwardCorner{helix->getRadius(), std::max(0., beyondEnd) + other.body.width()};
 }
 
 }  // namespace
@@ -487,23 +467,14 @@ std::vector<XYZ> findWaysPastSides(const SupportCurveEnd& self, const SupportCur
   return {right * -pastLeft, right * pastRight};
 }
 
-bool windsTooCloseFor(const SupportCurveEnd& self, const SupportCurveEnd& other) {
-  const std::optional<InwardCorner> corner = findInwardCorner(self, other);
-  if (!corner) return false;
-  // With its far corner, where the next one may end at its outer side.
-  const double beyondAxis = std::max(0., other.curve->approxLength() + other.body.width() - corner->radius);
-  return corner->radius < self.body.width() + std::hypot(corner->along, beyondAxis) + drawingTolerance;
+bool leadsIntoCircle(const SupportCurveEnd& self, const SupportCurveEnd& other) {
+  const auto* helix = as<GCylindricalHelix>(self.curve);
+  return helix && !(self.end == 1 && other.is(CurveType::CylindricalHelix)) && formCorner(self, other) &&
+         vecDot(helix->getBasePnt() - self.point(), other.planDirection() * (other.end ? -1 : 1)) > 0;
 }
 
 bool goesOnStraight(const SupportCurveEnd& self, const SupportCurveEnd& other) {
-  if (!self.isCarriage || !runsThroughCorner(self, other)) return false;
-  if (windsTooCloseFor(self, other)) return true;
-  const std::optional<InwardCorner> corner = findInwardCorner(self, other);
-  const double room = other.curve->approxLength() - other.body.width();
-  if (!corner || room <= 0) return false;
-  // Winding on, it would take all the room of a short one before it has passed that.
-  const auto [radius, along] = *corner;
-  return radius - std::sqrt(radius * radius - along * along) > room - drawingTolerance;
+  return self.isCarriage && leadsIntoCircle(self, other) && runsThroughCorner(self, other);
 }
 
 Owner<Plane> makeSupportJoinTrimPlane(const SupportCurveEnd& self, const SupportCurveEnd& other) {

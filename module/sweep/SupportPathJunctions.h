@@ -57,9 +57,7 @@ GLine settleInto(const XYZ& point, const XYZ& direction, const GCurve& line, int
 bool isParamInsideRangeAtEnd(const Interval& range, int end, double param);
 
 // On which the first support ends where it meets the other one; the surface of the other one leaves neither a gap nor
-// an overlap. Where only the slope changes, and at level corners, it is the mitre plane. At a slight bend it is upright
-// and square to the run. At any other corner one support runs through, and the other one butts against its side; where
-// no side is flat, and where slopes that turn back have parted in height there, it is an upright mitre plane.
+// an overlap.
 Owner<Surface> makeSupportJoinCut(const SupportCurveEnd& self, const SupportCurveEnd& other);
 // Whether two supports turn so much where they meet that one can end at the side of the other. When they bend slightly,
 // or turn back beside each other, they would have to be longer for that than a few of their widths.
@@ -89,11 +87,10 @@ bool coverEachOther(const SupportCurveEnd& self, const SupportCurveEnd& other);
 // The moves of the second one after which all of them together take its room out of the first one. Where the two were
 // drawn a hair apart, so much of the first one would else stay as a fin.
 std::vector<XYZ> findWaysPastSides(const SupportCurveEnd& self, const SupportCurveEnd& other);
-// Whether the first support winds in so narrow a circle that the second one, which lies in it, cannot end at its side.
-// Of two that wind, the upper one does.
-bool windsTooCloseFor(const SupportCurveEnd& self, const SupportCurveEnd& other);
-// Whether the first one is a carriage that goes on straight then, past the second one: that lies beyond its end, and
-// not in the circle. So it does where it would wind on over the whole of a short one.
+// Whether the second support leads from the end of the first one into the circle in which that winds, and so may meet
+// it again. Of two that wind, the upper one counts.
+bool leadsIntoCircle(const SupportCurveEnd& self, const SupportCurveEnd& other);
+// Whether the first one is a carriage that winds and runs through a corner: it goes on past the second one as a line.
 bool goesOnStraight(const SupportCurveEnd& self, const SupportCurveEnd& other);
 // The level plane that keeps a sloped support from standing out below (end 0) or above (end 1) its neighbour, and from
 // cutting into a sloped one that runs back beside it; the normal points to what stays.

@@ -138,7 +138,7 @@ Err StairsSupportJoinEndGStep::giveWayToNeighbours(StairsSupport& support, const
     const StairsSupport& other = *at.support;
     if (other.getIsShort() || !other.getStairsSupportType()) continue;  // without a type it goes in this round
     const SupportCurveEnd beside = other.getPathEnd(at.end);
-    if (!windsTooCloseFor(joint.own, beside) && (joint.other.isOnRun || !coverEachOther(joint.own, beside))) {
+    if (!leadsIntoCircle(joint.own, beside) && (joint.other.isOnRun || !coverEachOther(joint.own, beside))) {
       if (joint.own.is(CurveType::Line)) break;
       continue;  // what comes behind it may lie in the circle
     }

@@ -156,11 +156,12 @@ TEST_F(CurvedSupports, HelicesAndTheArcsOfARoundLandingMeetAtItsHeight) {
   EXPECT_NEAR(UnitedSupports(*stairs).overlap, 0, 0.01);
 }
 
-// Of its body and of its outline. In a narrower well it passes the round side and ends where its flight does.
-TEST_F(CurvedSupports, AStringerEndsAtTheRoundSideThatItTouches) {
+// Of its body and of its outline. In a narrower well it passes the round side, or touches it but for a hair, and ends
+// where its flight does.
+TEST_F(CurvedSupports, AStringerEndsAtTheRoundSideOfTheNextOne) {
   const struct {
     double innerRadius, hair, left, right;
-  } cases[] = {{0.4, 0, 4.8, 4.6}, {0.4, -3e-5, 4.8, 4.6}, {0.4, 3e-5, 4.8, 4.6}, {0.3, 0, 5, 5}};
+  } cases[] = {{0.5, 0, 4.8, 4.724}, {0.4, 0, 5, 5}, {0.4, -3e-5, 5, 5}, {0.4, 3e-5, 5, 5}, {0.3, 0, 5, 5}};
   const StairsRun& lower = addRun({}, {5, 0, 0});
   for (const auto& c : cases) {
     SCOPED_TRACE(testing::Message() << c.innerRadius << " " << c.hair);
