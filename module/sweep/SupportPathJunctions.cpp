@@ -188,6 +188,11 @@ GLine straightenSide(const SupportCurveEnd& at, double right) {
   return {end, end + ahead};
 }
 
+// Whether the first one is a carriage that winds and runs through a corner: it goes on past the second one as a line.
+bool goesOnStraight(const SupportCurveEnd& self, const SupportCurveEnd& other) {
+  return self.isCarriage && leadsIntoCircle(self, other) && runsThroughCorner(self, other);
+}
+
 // The top of the side of the second support that lies towards the first one, or of the far one. Behind a short support
 // the first one would cross a far round side twice or pass it by, so that counts as a line.
 Owner<GCurve> copySideAtCorner(const SupportCurveEnd& self, const SupportCurveEnd& other, bool isFar) {
@@ -267,24 +272,36 @@ Owner<Plane> makeUprightEnd(const SupportCurveEnd& self, const SupportCurveEnd& 
   return makeOwner<Plane>(self.point() + ahead * farther, ahead);
 }
 
+// Whether the carriage of a flight falls below that of a landing, or climbs into the treads, before it comes there.
+bool missesLandingCarriage(const SupportCurveEnd& run, const SupportCurveEnd& landing) {
+  return run.isCarriage && run.isOnRun && !landing.isOnRun && run.is(CurveType::Line) && missesSide(landing, run);
+}
+
 // `forRoom`: as far as the first one has its room for itself, which ends before a corner.
-Owner<Surface> makeCut(const SupportCurveEnd& self, const SupportCurveEnd& other, bool forRoom) {
+SupportJoin join(const SupportCurveEnd& self, const SupportCurveEnd& other, bool forRoom) {
+  using enum SupportJoin::Kind;
   const bool leads = leadsAtJoint(self, other);
   SupportCurveEnd leader = leads ? self : other, follower = leads ? other : self;
   const SupportCurveEnd &own = leads ? leader : follower, &next = leads ? follower : leader;
   const Owner<GCurve> settled = copySettled(leader, follower);
   if (settled) follower.curve = settled.get();
 
-  if (Owner<Plane> mitre = makeMitrePlane(leader, follower, forRoom ? &own : nullptr)) return mitre;
-  if (!formCorner(leader, follower)) return makeBendPlane(leader, follower, forRoom);
+  if (Owner<Plane> mitre = makeMitrePlane(leader, follower, forRoom ? &own : nullptr)) return {Mitre, std::move(mitre)};
+  if (!formCorner(leader, follower)) return {Bend, makeBendPlane(leader, follower, forRoom)};
   const bool runsThrough = runsThroughCorner(own, next);
   if (!(runsThrough ? canButt(next, own) : canButt(own, next))) {
-    if (Owner<Plane> mitre = makeUprightMitre(leader, follower)) return mitre;
-    if (!forRoom) return makeUprightEnd(own, next);
+    if (Owner<Plane> mitre = makeUprightMitre(leader, follower)) return {UprightMitre, std::move(mitre)};
+    if (!forRoom) return {GivesWay, makeUprightEnd(own, next)};
   }
-  Owner<Surface> side = makeCornerCut(own, next, !forRoom && runsThrough);
-  if (forRoom || !side || goesOnStraight(own, next) || reaches(own, *side)) return side;
-  return makeUprightEnd(own, next);
+  SupportJoin corner{Corner, makeCornerCut(own, next, !forRoom && runsThrough)};
+  if (forRoom || !corner.surface) return corner;
+  if (goesOnStraight(own, next))
+    corner.way = SupportJoin::Straight;
+  else if (!reaches(own, *corner.surface))
+    return {GivesWay, makeUprightEnd(own, next)};
+  else if (missesLandingCarriage(own, next))
+    corner.way = SupportJoin::SweptAndLevel;
+  return corner;
 }
 
 // The room of another one, parallel to the support, in the coordinates of its profile.
@@ -309,7 +326,8 @@ double computeLengthBetween(const SupportCurveEnd& start, const SupportCurveEnd&
   const auto cutAt = [&](const SupportCurveEnd& own, const SupportCurveEnd& neighbour) {
     if (!neighbour.curve) return;
     isAlongLeg[own.end] = own.isOnRun && own.component == neighbour.component && findSupportSense(own, neighbour);
-    if (mitresSlopesOfWinders || !own.isOnWinder || !isAlongLeg[own.end]) cuts[own.end] = makeCut(own, neighbour, true);
+    if (mitresSlopesOfWinders || !own.isOnWinder || !isAlongLeg[own.end])
+      cuts[own.end] = join(own, neighbour, true).surface;
   };
   cutAt(start, previous);
   cutAt(start.opposite(), next);
@@ -355,18 +373,11 @@ bool isParamInsideRangeAtEnd(const Interval& range, int end, double param) {
   return end == 0 ? param < range.end + almostZero : param > range.start - almostZero;
 }
 
-Owner<Surface> makeSupportJoinCut(const SupportCurveEnd& self, const SupportCurveEnd& other) {
-  return makeCut(self, other, false);
-}
+SupportJoin joinSupports(const SupportCurveEnd& self, const SupportCurveEnd& other) { return join(self, other, false); }
 
 bool formCorner(const SupportCurveEnd& self, const SupportCurveEnd& other) {
   constexpr double slightBend = 0.85;
   return vecDot(walkingDirection(self, true), walkingDirection(other, false)) <= slightBend && !runsBack(self, other);
-}
-
-bool missesLandingCarriage(const SupportCurveEnd& run, const SupportCurveEnd& landing) {
-  return run.isCarriage && run.isOnRun && !landing.isOnRun && run.is(CurveType::Line) && formCorner(run, landing) &&
-         missesSide(landing, run);
 }
 
 std::array<double, 2> getWidthLackingBehindRiser(const SupportCurveEnd& run, const SupportCurveEnd& landing) {
@@ -471,10 +482,6 @@ bool leadsIntoCircle(const SupportCurveEnd& self, const SupportCurveEnd& other) 
   const auto* helix = as<GCylindricalHelix>(self.curve);
   return helix && !(self.end == 1 && other.is(CurveType::CylindricalHelix)) && formCorner(self, other) &&
          vecDot(helix->getBasePnt() - self.point(), other.planDirection() * (other.end ? -1 : 1)) > 0;
-}
-
-bool goesOnStraight(const SupportCurveEnd& self, const SupportCurveEnd& other) {
-  return self.isCarriage && leadsIntoCircle(self, other) && runsThroughCorner(self, other);
 }
 
 Owner<Plane> makeSupportJoinTrimPlane(const SupportCurveEnd& self, const SupportCurveEnd& other) {

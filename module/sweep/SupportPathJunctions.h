@@ -42,6 +42,27 @@ struct SupportInRow {
   bool canBeShort = true;
 };
 
+// How two supports meet, and on what the first one ends; the surface of the other one leaves neither a gap nor an
+// overlap.
+struct SupportJoin {
+  enum Kind {
+    Mitre,         // the slanted plane through the crossings of their edges
+    Bend,          // upright where their paths end
+    Corner,        // the far side of the other one for that which runs through, and the near side for the other
+    UprightMitre,  // the upright plane through the crossings of their sides
+    GivesWay,      // upright where it was drawn; the other one has its room first
+  };
+  // How the first one gets there: most are swept on.
+  enum Way {
+    Swept,
+    Straight,       // a carriage that winds goes on as a line, or it would come into the other one again
+    SweptAndLevel,  // that of a flight falls below the landing's, and goes on level with it
+  };
+  Kind kind;
+  Owner<Surface> surface;  // null when it is missed
+  Way way = Swept;
+};
+
 namespace StairsSupportUtils {
 // -- Slopes. The angles are never negative.
 double getLineSlope(const GLine& line);
@@ -56,15 +77,11 @@ GLine settleInto(const XYZ& point, const XYZ& direction, const GCurve& line, int
 // Nothing less than a point remains of the range when that end moves to the parameter.
 bool isParamInsideRangeAtEnd(const Interval& range, int end, double param);
 
-// On which the first support ends where it meets the other one; the surface of the other one leaves neither a gap nor
-// an overlap.
-Owner<Surface> makeSupportJoinCut(const SupportCurveEnd& self, const SupportCurveEnd& other);
+SupportJoin joinSupports(const SupportCurveEnd& self, const SupportCurveEnd& other);
 // Whether two supports turn so much where they meet that one can end at the side of the other. When they bend slightly,
 // or turn back beside each other, they would have to be longer for that than a few of their widths.
 bool formCorner(const SupportCurveEnd& self, const SupportCurveEnd& other);
 
-// Whether the carriage of a flight falls below that of a landing, or climbs into the treads, before it comes there.
-bool missesLandingCarriage(const SupportCurveEnd& run, const SupportCurveEnd& landing);
 // By which the carriage of a landing must be wider to the left and to the right, so that it meets that of the run below
 // behind the landing's riser.
 std::array<double, 2> getWidthLackingBehindRiser(const SupportCurveEnd& run, const SupportCurveEnd& landing);
@@ -90,8 +107,6 @@ std::vector<XYZ> findWaysPastSides(const SupportCurveEnd& self, const SupportCur
 // Whether the second support leads from the end of the first one into the circle in which that winds, and so may meet
 // it again. Of two that wind, the upper one counts.
 bool leadsIntoCircle(const SupportCurveEnd& self, const SupportCurveEnd& other);
-// Whether the first one is a carriage that winds and runs through a corner: it goes on past the second one as a line.
-bool goesOnStraight(const SupportCurveEnd& self, const SupportCurveEnd& other);
 // The level plane that keeps a sloped support from standing out below (end 0) or above (end 1) its neighbour, and from
 // cutting into a sloped one that runs back beside it; the normal points to what stays.
 Owner<Plane> makeSupportJoinTrimPlane(const SupportCurveEnd& self, const SupportCurveEnd& other);

@@ -79,7 +79,7 @@ TEST(SupportJunctions, BothSupportsOfAJointAgreeOnWhereItIs) {
       if (c.isCarriage) top.nextTreads = 0;
       const SupportCurveEnd start{&beyond, 0, body, false, c.isCarriage, landing};
       const auto along = [](const SupportCurveEnd& own, const SupportCurveEnd& other) {
-        const Owner<Surface> cut = StairsSupportUtils::makeSupportJoinCut(own, other);
+        const Owner<Surface> cut = StairsSupportUtils::joinSupports(own, other).surface;
         const GLine plan(atHeight(own.curve->getEnd(0), 0), atHeight(own.curve->getEnd(1), 0));
         return plan.evaluate(*intersectSurfWithCurveNearEnd(*cut, plan, own.end));
       };
@@ -104,7 +104,7 @@ TEST(SupportJunctions, ARunGoesOnPastAShortSupportToABendThatItTouchesButForAHai
   const ProfileBounds body = getSupportBounds(0, false, width, depth);
   for (const double hair : {-3e-3, -3e-4, 0., 3e-4, 3e-3}) {
     const Owner<GArc> bend = levelArc({0.7, 3 + hair, 0}, 3, -pi / 2 - hair, 0);
-    const Owner<Surface> cut = StairsSupportUtils::makeSupportJoinCut({&run, 1, body, true}, {bend.get(), 0, body});
+    const Owner<Surface> cut = StairsSupportUtils::joinSupports({&run, 1, body, true}, {bend.get(), 0, body}).surface;
     EXPECT_NEAR(plan.evaluate(*intersectSurfWithCurveNearEnd(*cut, plan, 1)).x, bend->getEnd(0).x, 1e-3) << hair;
   }
 }
@@ -113,8 +113,9 @@ TEST(SupportJunctions, ARunGoesOnPastAShortSupportToABendThatItTouchesButForAHai
 TEST(SupportJunctions, TwoSlopesAlongALegMeetBesideTheirJointThoughOneIsDeeper) {
   const GLine lower({-4, 0, -3.4}, {}), upper({0, 0, 0.07}, {2.5, 0, 2.5});
   const Owner<Surface> cut =
-      StairsSupportUtils::makeSupportJoinCut({&lower, 1, getSupportBounds(0, true, width, 0.8), true, true},
-                                             {&upper, 0, getSupportBounds(0, true, width, 1), true, true});
+      StairsSupportUtils::joinSupports({&lower, 1, getSupportBounds(0, true, width, 0.8), true, true},
+                                       {&upper, 0, getSupportBounds(0, true, width, 1), true, true})
+          .surface;
   for (const double below : {0., 1.}) {
     const GLine edge({-4, 0, -3.4 - below}, {0, 0, -below});
     EXPECT_NEAR(edge.evaluate(*intersectSurfWithCurveNearEnd(*cut, edge, 1)).x, 0, 0.5) << below;

@@ -119,7 +119,7 @@ struct SupportJoint {
   SupportCurveEnd own, other;
 
   static std::optional<SupportJoint> at(const StairsSupport& support, int end);  // none while a path is missing
-  Owner<Surface> makeCut() const;  // on which the support ends; none when the end stays as it was swept
+  std::optional<SupportJoin> join() const;  // none when the end stays as it was swept
 };
 // Ends a swept body on the surface in place of that cap. False, with the body as it was, when that cannot be done.
 bool replaceSweptCap(Geometry& body, const Face* cap, const Surface& surface);

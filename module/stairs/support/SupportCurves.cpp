@@ -34,10 +34,10 @@ void trimSupportSides(std::array<Owner<GCurve>, 2>& sides, const StairsSupport& 
   std::array ranges{sides[0]->getEndParams(), sides[1]->getEndParams()};
   for (const int end : {0, 1}) {
     const std::optional<SupportJoint> joint = SupportJoint::at(support, end);
-    const Owner<Surface> cut = joint ? joint->makeCut() : nullptr;
-    if (!cut) continue;
-    const auto left = findSideEndParam(*sides[0], end, *cut, joint->other),
-               right = findSideEndParam(*sides[1], end, *cut, joint->other);
+    const auto join = joint ? joint->join() : std::nullopt;
+    if (!join) continue;
+    const auto left = findSideEndParam(*sides[0], end, *join->surface, joint->other),
+               right = findSideEndParam(*sides[1], end, *join->surface, joint->other);
     if (!left || !right) continue;
     (end ? ranges[0].end : ranges[0].start) = *left;
     (end ? ranges[1].end : ranges[1].start) = *right;

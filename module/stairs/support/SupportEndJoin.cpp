@@ -18,10 +18,12 @@ std::optional<SupportJoint> SupportJoint::at(const StairsSupport& support, int e
   return SupportJoint{support, *joined.support, support.getPathEnd(end), joined.support->getPathEnd(joined.end)};
 }
 
-Owner<Surface> SupportJoint::makeCut() const {
-  const bool isMitred = support.getJoinTypeAtEnd(own.end) == StairsSupportJoinType::MITER_JOIN &&
-                        neighbour.getJoinTypeAtEnd(other.end) == StairsSupportJoinType::MITER_JOIN;
-  return isMitred ? makeSupportJoinCut(own, other) : nullptr;
+std::optional<SupportJoin> SupportJoint::join() const {
+  if (support.getJoinTypeAtEnd(own.end) != StairsSupportJoinType::MITER_JOIN ||
+      neighbour.getJoinTypeAtEnd(other.end) != StairsSupportJoinType::MITER_JOIN)
+    return {};
+  SupportJoin join = joinSupports(own, other);
+  return join.surface ? std::optional(std::move(join)) : std::nullopt;
 }
 
 namespace {
@@ -45,9 +47,9 @@ Face* findSupportEndFace(StairsSupport& support, int end) {
 bool cutSweptEnd(const StairsSupport& support, int end, const GeomGenerator& generator, Geometry& body) {
   const auto cutAt = [&](int which) {
     const std::optional<SupportJoint> joint = SupportJoint::at(support, which);
-    const Owner<Surface> cut = joint ? joint->makeCut() : nullptr;
-    return cut &&
-           replaceSweptCap(body, findSweptCap(body, generator, which, support.getSupportPathCurve()->getId()), *cut);
+    const auto join = joint ? joint->join() : std::nullopt;
+    return join && replaceSweptCap(body, findSweptCap(body, generator, which, support.getSupportPathCurve()->getId()),
+                                   *join->surface);
   };
   return cutAt(end) || (support.isLandingSupport() && cutAt(1 - end) && cutAt(end));
 }
@@ -109,17 +111,16 @@ Err StairsSupportJoinEndGStep::generate(StairsSupport& support) {
 }
 
 Err StairsSupportJoinEndGStep::endAtNeighbour(StairsSupport& support, const SupportJoint& joint) {
-  const Owner<Surface> cut = joint.makeCut();
+  const std::optional<SupportJoin> join = joint.join();
   const GeomStep* base = support.getSupportBaseGStep();
-  const bool isStraight = goesOnStraight(joint.own, joint.other);
-  if (!cut || !base || (!isStraight && !cutSweptEnd(support, m_joinEnd, *base, *support.getGeometryForWrite())))
-    return ErrCode::ok;
+  if (!join || !base) return ErrCode::ok;
+  const bool isSwept = join->way != SupportJoin::Straight;
+  if (isSwept && !cutSweptEnd(support, m_joinEnd, *base, *support.getGeometryForWrite())) return ErrCode::ok;
   // Up to a slanted mitre, which goes through the crossings of the edges, neither stands out.
-  const auto* mitre = as<Plane>(cut.get());
-  if (!mitre || std::abs(mitre->getNorm().z) < almostZero) trimHorizontally(support, joint);
-  if (isStraight) return goOnStraight(support, joint, *cut);
-  if (const Err err = giveWayToNeighbours(support, joint)) return err;
-  return missesLandingCarriage(joint.own, joint.other) ? goOnStraight(support, joint, *cut) : ErrCode::ok;
+  if (join->kind != SupportJoin::Mitre) trimHorizontally(support, joint);
+  if (isSwept)
+    if (const Err err = giveWayToNeighbours(support, joint)) return err;
+  return join->way == SupportJoin::Swept ? ErrCode::ok : goOnStraight(support, joint, *join->surface);
 }
 
 void StairsSupportJoinEndGStep::trimHorizontally(StairsSupport& support, const SupportJoint& joint) const {
