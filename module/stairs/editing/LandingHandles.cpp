@@ -248,6 +248,7 @@ Err StairsAutomaticLandingCell::moveAutomaticLandingEdge(const Face& side, const
   const StairsLanding* landing = getStairsLanding();
   if (!landing) return warnAnd("invalid parameter");
   if (atoms) return atoms->append(Atom(StairsComponentAtom::automaticLanding, landing->getId())), ErrCode::ok;
+  if (isMiddleFaceRef(side.getTag())) return ErrCode::failed;  // the handle on its line moves it
   const auto centre = side.evaluateAtCenterOfEnvelope();
   const auto order = getCurveOrder();
   const auto edge =

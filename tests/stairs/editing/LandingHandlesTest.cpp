@@ -224,6 +224,22 @@ TEST_F(LandingSides, NoneFliesOffOrStaysOut) {
   }
 }
 
+TEST_F(LandingSides, TheEdgeInAWellMovesWithItsLineAlone) {
+  const StairsRun &lower = addRun({0, 0, 0}, {5, 0, 0}), &upper = addRun({5, 4, 3}, {0, 4, 3});
+  const StairsLanding* landing = nullptr;
+  edit([&] {
+    landing = document.get<StairsLanding>(
+        StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId()).front());
+  });
+  const std::string outline = show(landing->getBoundaryCurves().get());
+  for (int i = 0; i < landing->getSideFaceArr().count(); ++i) {
+    const Face& face = *landing->getSideFaceArr()[i];
+    if (!landing->getAutomaticLandingCell()->isMiddleFaceRef(face.getTag())) continue;
+    EXPECT_NE(drag(document, handleOf(*landing, &face), face.evaluateAtCenterOfEnvelope()->normal * 0.5), 0);
+    EXPECT_EQ(show(landing->getBoundaryCurves().get()), outline);
+  }
+}
+
 // The path of a spiral of nearly a turn has two arcs; the way of the handle goes on from the second one.
 TEST_F(LandingSides, TheWayOfAHandleBeginsAtTheLandingAlsoAfterALongSpiral) {
   const StairsRun& lower = addSpiral(5, 5.8);
