@@ -1,6 +1,7 @@
 #include "stairs/element/StairsBndryAccessor.h"
 
 #include "curves/CurveLoopUtils.h"
+#include "curves/DrawnCurves.h"
 #include "curves/RunBoundaryElevation.h"
 #include "frame/Warn.h"
 #include "stairs/element/StairsElement.h"
@@ -202,12 +203,17 @@ StairsBndryAccessor::Unit StairsBndryAccessor::makeUnit(const BndryNode& node, c
 }
 
 // Where a run is wider than the landing that it meets, or turned a little against it, a piece of its end riser leads on
-// to the corner of that.
-void StairsBndryAccessor::bridgeAlongRiser(Unit& unit, const Unit& next, ElementId runId) const {
+// to the corner of that. Across a hair the next curve begins where this one ends: each of the two components is as
+// exact as a drawing.
+void StairsBndryAccessor::bridgeAlongRiser(Unit& unit, Unit& next, ElementId runId) const {
   const auto* run = get<StairsRun>(runId);
   if (!run || !unit.curves || unit.curves->isEmpty() || !next.curves || next.curves->isEmpty()) return;
   const XYZ from = unit.curves->last()->getEnd(1), to = next.curves->first()->getEnd(0);
-  if (vecLength2d(to - from) < shortCurveTolerance) return;
+  if (vecLength2d(to - from) < 2 * drawingTolerance) {
+    if (GCurve& first = *next.curves->first(); !coincideInPlan(from, to) && isArcOrLine(first))
+      bendEnd(first, 0, atHeight(from, to.z));
+    return;
+  }
   Owner<CurveLoop> first, last;
   run->getFirstAndLastRiserCuves(&first, &last);
   for (const CurveLoop* riser : {first.get(), last.get()})

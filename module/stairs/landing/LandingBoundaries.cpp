@@ -4,6 +4,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "curves/CurveHistTypes.h"
 #include "curves/CurveLoopUtils.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 #include "stairs/component/AscendraBasicWarning.h"
 #include "stairs/element/StairsElement.h"
@@ -284,7 +285,7 @@ void StairsLanding::checkUShapeLandingDepth(const StairsLanding* landing) {
   if (!cell || !cell->isUShape()) return;
   // Without the lines that mark its depth nothing is known of it.
   if (!cell->getUShapeInnerMiddleDragLine() || !cell->getUShapeOuterMiddleDragLine()) return;
-  const bool isTooShallow = landing->getMinimalJoinedRunWidthForUShape() - almostZero > cell->getLandingDepth();
+  const bool isTooShallow = landing->getMinimalJoinedRunWidthForUShape() - drawingTolerance > cell->getLandingDepth();
   AscendraBasicWarning(landing->getId(), AscendraBasicWarning::LandingDepthIsLessThanRunWidth)
       .updateWarning(landing->getDocAccess(), isTooShallow);
 }

@@ -156,7 +156,7 @@ bool LandingCurves::createOrCalcSimpleLanding() {
       bothStep = false;
     } else {
       const XYZ first = outwards > 0 ? across : along;
-      m_boundaryCurves[side] = makePolyline({from, from + first * vecDot(steps[side], first), to});
+      m_boundaryCurves[side] = makePolyline({from, from + first * vecDot(steps[side], first), to}, drawingTolerance);
     }
   }
 

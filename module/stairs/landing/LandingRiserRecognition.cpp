@@ -1,5 +1,7 @@
 #include "stairs/landing/LandingRiserRecognition.h"
 
+#include <set>
+
 #include "Orbisk/CurveLoop.h"
 #include "curves/SharedSides.h"
 #include "frame/Warn.h"
@@ -16,7 +18,7 @@ struct RiserIntervalLess {
     return LoopIntervalLess()(a.interval, b.interval);
   }
 };
-using RiserIntervals = crs::Set<RiserInterval, RiserIntervalLess>;
+using RiserIntervals = std::multiset<RiserInterval, RiserIntervalLess>;  // flights that overlap may begin at one place
 
 // A run that was turned about its end, or dragged by hand, stays joined, and its way remains free: as wide as the run.
 std::optional<LoopInterval> findTurnedRiser(const CurveLoop& riser, const CurveLoop& raw) {
@@ -80,7 +82,9 @@ std::vector<Piece> withoutShortPieces(const GCurve& curve, std::vector<Piece> pi
   int number = 0;
   for (Piece& piece : pieces) {
     piece.number = number++;
-    if (copyPiece(curve, piece)->isTooShort()) continue;
+    const Owner<GCurve> copy = copyPiece(curve, piece);
+    // Beside a riser a hair may be left: the run and the landing are each as exact as a drawing.
+    if (copy->isTooShort() || (!piece.run.isValid() && copy->approxLength() < 2 * drawingTolerance)) continue;
     if (kept.empty())
       piece.start = 0;
     else

@@ -496,12 +496,21 @@ TEST(RailingsOnStairs, GoAlongWithAMirrorAndACopy) {
 // Their paths have a piece there that is as short.
 TEST(RailingsOnStairs, GoAlongWithAMirrorOfFlightsAHairAside) {
   HouseWithRailings house({.turns = {FlightPlan::Straight}, .height = 4});
-  house.editInMode([&] { transformElements(house.document, {house.runs[1]}, shiftBy({0, 0.004, 0})); });
+  house.editInMode([&] { transformElements(house.document, {house.runs[1]}, shiftBy({0, 0.006, 0})); });
   ASSERT_GT(house.railing(0).getPath().count(), 3);
   Trf mirror;
   mirror.setToMirror({}, {0.6, 0.8, 0});
   house.edit([&] { transformElements(house.document, {house.stairsId}, mirror); });
   expectRailingsFollow(house);
+}
+
+TEST(RailingsOnStairs, PassOverAHairBesideADrawnLanding) {
+  HouseWithRailings house({.turns = {FlightPlan::Straight}, .height = 4});
+  house.editInMode([&] {
+    EXPECT_EQ(house.landing(0).convertToSketched(&house.document), ErrCode::ok);
+    transformElements(house.document, {house.runs[1]}, shiftBy({0, 0.007, 0}));
+  });
+  for (const BaseRailing* railing : house.railings()) EXPECT_EQ(railing->getPath().count(), 3);
 }
 
 TEST(RailingsOnStairs, GoAlongAlsoWhenTheyKeepAPathOfTheirOwn) {

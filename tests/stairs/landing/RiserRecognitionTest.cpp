@@ -63,6 +63,14 @@ TEST(RiserRecognition, GivesEachRunItsRange) {
   EXPECT_EQ(split(rectangle(), all(riser(lower, {0, 5, 0}, {4, 5, 0}))), "1 2 3 4") << "a riser elsewhere";
 }
 
+// As where both flights beside a middle wall are widened before one is moved.
+TEST(RiserRecognition, KeepsFlightsThatOverlapApart) {
+  const CurveLoop outline = closedPolyline({{0, 0, 0}, {2, 0, 0}, {4, 0, 0}, {4, 2, 0}, {0, 2, 0}});
+  const std::string expected = "1.0 2.0 2.1 3 4 5 | 1: 0-1 | 2: 2-2";
+  EXPECT_EQ(split(outline, all(riser(lower, {-0.1, 0, 0}, {2.1, 0, 0}), riser(upper, {1.9, 0, 0}, {4.1, 0, 0}))),
+            expected);
+}
+
 TEST(RiserRecognition, ARunIsJoinedAcrossAHair) {
   EXPECT_EQ(split(rectangle(), all(riser(lower, {0, -0.005, 0}, {4, -0.005, 0}))), "1.0 2 3 4 | 1: 0-0");
   EXPECT_EQ(split(rectangle(), all(riser(lower, {0, -0.006, 0}, {4, -0.006, 0}))), "1 2 3 4");

@@ -307,7 +307,7 @@ TEST_F(LandingTest, WarnsWhenItIsNotAsDeepAsItsRunsAreWide) {
   EXPECT_FALSE(hasWarning());
   setDepth(2.9);
   EXPECT_TRUE(hasWarning());
-  setDepth(3);
+  setDepth(2.996);  // a hair, as it is drawn
   EXPECT_FALSE(hasWarning());
 }
 
