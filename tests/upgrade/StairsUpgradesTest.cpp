@@ -89,6 +89,11 @@ TEST(StairsUpgrades, AMonolithicRunGetsTheTagOfItsSolid) {
   EXPECT_NE(keys.find("[" + std::to_string(run.getGeometry()->getTag()) + ", [0, 171, "), keys.npos);
 }
 
+TEST(StairsUpgrades, EdgesOfALandingKeepTheirIdsWhenTheyGetNames) {
+  const OlderDocument older("stairs/numbered-edges");
+  EXPECT_EQ(OlderDocument(*older.load()).show("StairsLanding"), OlderDocument(*older.today()).show("StairsLanding"));
+}
+
 TEST(StairsUpgrades, ComponentsWithoutTheirStairsGoAndAreNamed) {
   OlderDocument older("stairs/lost-stairs");
   FYI::journal().clear();

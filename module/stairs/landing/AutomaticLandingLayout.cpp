@@ -1,10 +1,12 @@
 // How an automatic landing gets its outline from the two runs that it joins.
+#include "curves/CurveHistTypes.h"
 #include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/landing/DrivingRuns.h"
 #include "stairs/landing/LandingCurves.h"
 #include "stairs/landing/StairsAutomaticLandingCell.h"
 #include "stairs/landing/StairsLanding.h"
+#include "stairs/landing/StairsLandingGeomSteps.h"
 #include "stairs/reference/StairsLandingRefGStep.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunCellBase.h"
@@ -172,7 +174,7 @@ Err StairsLanding::calculateLandingBoundary(const LandingCurvesCreationParams& p
   if (!curves) return ErrCode::failed;
   const auto copyOf = [](const auto* object) { return object ? object->copy() : nullptr; };
   const auto copyOfLine = [](const GLine* line) { return line ? makeOwner<GLine>(*line) : nullptr; };
-  if (boundary) *boundary = copyOf(curves->getLandingBoundary());
+  if (boundary) *boundary = curves->copyBoundaryWithNames();
   if (path) *path = copyOf(curves->getLandingPath());
   if (numLeftCurves) *numLeftCurves = curves->getLeftBoundaryCurveNumber();
   if (numRightCurves) *numRightCurves = curves->getRightBoundaryCurveNumber();
@@ -212,9 +214,29 @@ void StairsAutomaticLandingCell::storeOffsets(const LandingOffsets& offsets, con
   getRightOffsetsFW() = makeStoredOffsets(offsets.right, numOnSide[1]);
 }
 
+void StairsAutomaticLandingCell::nameNumberedCurves() {
+  StairsLanding* landing = m_autoLandingBdry ? getStairsLanding() : nullptr;
+  if (!landing || std::ranges::all_of(m_autoLandingBdry->getCurveArray(),
+                                      [](const auto& curve) { return curve->getId() >= firstCurveName; }))
+    return;
+  Owner<CurveLoop> named;
+  if (landing->calculateLandingBoundary(m_oUShapeInnerMiddleLine.get(), getUShapeOuterMiddleLine(), getOffsets(),
+                                        &named, nullptr, nullptr, nullptr, nullptr, nullptr) ||
+      named->numCurves() != m_autoLandingBdry->numCurves())
+    return;
+  auto* step = landing->getGeomStepsForWrite().find<StairsLandingRiserRecognitionGStep>();
+  std::vector<std::pair<CurveHist, CurveHist>> changes;
+  for (const auto& [id, hist] : MatchingCurveHistTableIter(*step, {CurveHistType::splitLandingEdge}))
+    if (const int index = LandingEdges(m_autoLandingBdry.get(), {}).findIndex(hist.first); index >= 0)
+      changes.push_back({hist, {hist.type, static_cast<int>(named->getCurve(index)->getId()), hist.second}});
+  step->replaceCurveHists(changes);
+  for (int i = 0; i < named->numCurves(); ++i) m_autoLandingBdry->getCurve(i)->setId(named->getCurve(i)->getId());
+}
+
 Err StairsAutomaticLandingCell::layOut() {
   const StairsLanding* landing = getStairsLanding();
   if (!landing) return warnAnd("failed to get the cell", ErrCode::ok);
+  nameNumberedCurves();
   Owner<CurveLoop> boundary, path;
   Owner<GLine> inner, outer;
   int numLeft = 0, numRight = 0;

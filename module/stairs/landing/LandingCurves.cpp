@@ -26,34 +26,53 @@ Owner<LandingCurves> createEdges(const LandingCurvesCreationParams& params, Owne
                                params.getUShapeOuterMiddleLine(), correctedInnerMiddleLine);
 }
 
-// The walking direction of the riser is from left to right; backwards, from the last curve to the first.
-void appendFlat(CurveLoop& loop, const OwnerArr<GCurve>& curves, bool backwards) {
+// Each curve of the outline has a name of its own, which it keeps whatever curves the other sides get. In a mirrored
+// landing the sides change places.
+struct CurveNames {
+  bool mirrored;
+
+  std::vector<CurveId> ofSide(std::size_t side, const std::vector<EdgePlace>& places) const {
+    std::vector<CurveId> names;
+    for (const EdgePlace place : places)
+      names.push_back(firstCurveName + 3 * (CurveId(side) ^ CurveId(mirrored)) + static_cast<CurveId>(place));
+    return names;
+  }
+  // The lines that prolong a riser bring the number of their end, the curves between them none.
+  std::vector<CurveId> ofEndLine(const OwnerArr<GCurve>& line, int runIndex) const {
+    constexpr CurveId firstOfProlonging = firstCurveName + 6, firstOfRisers = firstOfProlonging + 4;
+    const auto isOfRiser = [](const auto& curve) { return curve->getId() == noCurveId; };
+    const auto count = static_cast<CurveId>(std::ranges::count_if(line, isOfRiser));
+    std::vector<CurveId> names;
+    CurveId number = 0;
+    for (const auto& curve : line)
+      if (isOfRiser(curve)) {
+        names.push_back(firstOfRisers + 2 * (mirrored ? count - 1 - number : number) + CurveId(runIndex));
+        ++number;
+      } else {
+        names.push_back(firstOfProlonging + (curve->getId() ^ CurveId(mirrored)));
+      }
+    return names;
+  }
+};
+
+// The walking direction of the riser is from left to right; backwards, from the last curve to the first. The names are
+// given in the order of the curves.
+void appendFlat(CurveLoop& loop, const OwnerArr<GCurve>& curves, const std::vector<CurveId>& names, bool backwards) {
   for (int i = 0; i < curves.count(); ++i) {
-    Owner<GCurve> curve = curves[static_cast<std::size_t>(backwards ? curves.count() - 1 - i : i)]->copy();
+    const auto at = static_cast<std::size_t>(backwards ? curves.count() - 1 - i : i);
+    Owner<GCurve> curve = curves[at]->copy();
     flattenCurve(*curve, 0);
     if (backwards) curve->flip();
+    curve->setId(names[at]);
     loop.append(std::move(curve));
   }
 }
 
-// Numbers the curves from 0 in their order; of a mirrored landing backwards from the last right boundary curve. The
-// lines that prolong a riser come last, so that the others keep their numbers when a side is dragged.
-void tagBoundaryCurves(CurveLoop& loop, int lastRightCurve, bool mirrored) {
-  const auto isProlonging = [](const GCurve* curve) { return curve->getId() != noCurveId; };
-  int last = 0, count = 0;
-  for (int i = 0; i < loop.numCurves(); ++i) {
-    if (!isProlonging(loop.getCurve(i))) ++count;
-    if (i == lastRightCurve) last = count - 1;
-  }
-  for (int i = 0, number = 0; i < loop.numCurves(); ++i) {
-    GCurve* curve = loop.getCurve(i);
-    if (isProlonging(curve)) {
-      curve->setId(static_cast<CurveId>(count) + (curve->getId() ^ CurveId(mirrored)));
-    } else {
-      curve->setId(static_cast<CurveId>(mirrored ? (last - number + count) % count : number));
-      ++number;
-    }
-  }
+// Numbers the curves from 0 in their order; of a mirrored landing backwards from the last right boundary curve.
+void numberBoundaryCurves(CurveLoop& loop, int lastRightCurve, bool mirrored) {
+  const int count = loop.numCurves();
+  for (int i = 0; i < count; ++i)
+    loop.getCurve(i)->setId(static_cast<CurveId>(mirrored ? (lastRightCurve - i + count) % count : i));
 }
 
 // Two runs without an edge between them meet there. When they were drawn a hair apart, their end lines are prolonged or
@@ -112,6 +131,13 @@ LandingCurves::LandingCurves(const RunEndInfo& runEndInfo, const ArcRunEndInfo* 
   m_type = computeLandingType();
 }
 
+Owner<CurveLoop> LandingCurves::copyBoundaryWithNames() const {
+  if (!m_oLandingBoundaryLoop) return nullptr;
+  Owner<CurveLoop> named = m_oLandingBoundaryLoop->copy();
+  for (auto& curve : named->getCurveArray()) curve->setId(m_curveNames[curve->getId()]);
+  return named;
+}
+
 OwnerArr<GCurve> LandingCurves::relinquishAllBoundary() {
   OwnerArr<GCurve> curves = relinquishLeftBoundary();
   for (auto& curve : relinquishRightBoundary()) curves.append(std::move(curve));
@@ -152,11 +178,14 @@ bool LandingCurves::createOrCalcSimpleLanding() {
     const XYZ &from = previous.points[side], &to = current.points[side];
     const double outwards = vecDot(steps[side], across) * (side ? 1 : -1);
     if (std::abs(outwards) <= almostZero) {
-      m_boundaryCurves[side] = makePolyline({from, to});
+      makeSide(side, {from, to}, {EdgePlace::between});
       bothStep = false;
     } else {
       const XYZ first = outwards > 0 ? across : along;
-      m_boundaryCurves[side] = makePolyline({from, from + first * vecDot(steps[side], first), to}, drawingTolerance);
+      makeSide(side, {from, from + first * vecDot(steps[side], first), to},
+               outwards > 0 ? std::vector{EdgePlace::atPreviousRun, EdgePlace::between}
+                            : std::vector{EdgePlace::between, EdgePlace::atCurrentRun},
+               drawingTolerance);
     }
   }
 
@@ -174,10 +203,15 @@ bool LandingCurves::createOrCalcLShapeLanding() {
     const PlanRay leaving{current.points[side], current.directions[side]};
     const auto corner = meet(arriving, leaving);
     if (corner && corner->onFirst >= minCornerDistance && corner->onSecond <= -minCornerDistance) {
-      m_boundaryCurves[side] = makePolyline({arriving.point, arriving.at(corner->onFirst), leaving.point});
+      makeSide(side, {arriving.point, arriving.at(corner->onFirst), leaving.point},
+               {EdgePlace::atPreviousRun, EdgePlace::atCurrentRun});
       hasCorner = true;
     } else {
-      m_boundaryCurves[side] = makePolyline({arriving.point, leaving.point}, drawingTolerance);
+      // It goes on for the edge along the run with which it is more in line.
+      const XYZ step = leaving.point - arriving.point;
+      const bool followsCurrentRun = vecDot(step, leaving.direction - arriving.direction) > drawingTolerance;
+      makeSide(side, {arriving.point, leaving.point},
+               {followsCurrentRun ? EdgePlace::atCurrentRun : EdgePlace::atPreviousRun}, drawingTolerance);
     }
   }
 
@@ -188,6 +222,20 @@ bool LandingCurves::createOrCalcLShapeLanding() {
   m_centerLines = turns ? makePolyline({arriving.point, arriving.at(turn->onFirst), leaving.point})
                         : makePolyline({arriving.point, leaving.point});
   return true;
+}
+
+void LandingCurves::makeSide(std::size_t side, const std::vector<XYZ>& corners, const std::vector<EdgePlace>& places,
+                             double shortest) {
+  m_boundaryCurves[side] = makePolyline(corners, shortest);
+  m_edgePlaces[side].clear();
+  for (const auto& edge : m_boundaryCurves[side]) {
+    const XYZ middle = edge->evaluate(0.5, true);
+    const auto distanceTo = [&](EdgePlace place) {
+      const auto i = static_cast<std::size_t>(std::ranges::find(places, place) - places.begin());
+      return vecDist(middle, (corners[i] + corners[i + 1]) / 2);
+    };
+    m_edgePlaces[side].push_back(*std::ranges::min_element(places, {}, distanceTo));
+  }
 }
 
 bool LandingCurves::createOrCalcArcLanding() {
@@ -201,6 +249,7 @@ bool LandingCurves::createOrCalcArcLanding() {
   };
   m_boundaryCurves[0].append(concentric(leftRadius));
   m_boundaryCurves[1].append(concentric(rightRadius));
+  m_edgePlaces.fill({EdgePlace::between});
   m_centerLines.append(concentric(arc.radius));
   return true;
 }
@@ -230,14 +279,19 @@ bool LandingCurves::computeLandingBoundary(const LandingCurvesCreationParams& pa
   for (const std::size_t side : {0, 1})
     if (m_boundaryCurves[side].empty()) closeHair(previous, current, side);
 
+  const CurveNames names{params.isLandingMirrored()};
+  const OwnerArr<GCurve> previousEnd = params.getPreviousRunData().makeEndLine(previous),
+                         currentEnd = params.getCurrentRunData().makeEndLine(current);
   auto loop = makeOwner<CurveLoop>();
-  appendFlat(*loop, m_boundaryCurves[0], true);
-  appendFlat(*loop, params.getPreviousRunData().makeEndLine(previous), false);
-  appendFlat(*loop, m_boundaryCurves[1], false);
+  appendFlat(*loop, m_boundaryCurves[0], names.ofSide(0, m_edgePlaces[0]), true);
+  appendFlat(*loop, previousEnd, names.ofEndLine(previousEnd, LandingRunData::previousRun), false);
+  appendFlat(*loop, m_boundaryCurves[1], names.ofSide(1, m_edgePlaces[1]), false);
   const int lastRightCurve = loop->numCurves() - 1;
-  appendFlat(*loop, params.getCurrentRunData().makeEndLine(current), true);
-
-  tagBoundaryCurves(*loop, lastRightCurve, params.isLandingMirrored());
+  appendFlat(*loop, currentEnd, names.ofEndLine(currentEnd, LandingRunData::currentRun), true);
+  const Owner<CurveLoop> named = loop->copy();
+  numberBoundaryCurves(*loop, lastRightCurve, params.isLandingMirrored());
+  m_curveNames.resize(static_cast<std::size_t>(loop->numCurves()));
+  for (int i = 0; i < loop->numCurves(); ++i) m_curveNames[loop->getCurve(i)->getId()] = named->getCurve(i)->getId();
   loop->updateOpenStatus();
   if (!loop->isCCW()) loop->flip();
   if (!loop->isCCW()) warn("The computed boundary curves of automatic landing is not CCW", 5);

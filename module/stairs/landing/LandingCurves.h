@@ -12,6 +12,12 @@ enum class LandingType {
   Arc,     // both runs on one circle
 };
 
+// What an edge of a side is, whatever other edges the side has.
+enum class EdgePlace { atPreviousRun, between, atCurrentRun };
+
+// The curves of an outline have names from this one on. In older documents they are numbered from 0.
+inline constexpr CurveId firstCurveName = 100;
+
 // The plan of an automatic landing between the end of a previous and the start of a current run, at elevation 0. Sides:
 // 0 left, 1 right in the walking direction; all curves run from the previous to the current run.
 class LandingCurves {
@@ -38,6 +44,8 @@ class LandingCurves {
   // Null when not computed. The boundary is closed, counter-clockwise, and its curves are numbered.
   const CurveLoop* getLandingPath() const { return m_oLandingPathLoop.get(); }
   const CurveLoop* getLandingBoundary() const { return m_oLandingBoundaryLoop.get(); }
+  // Its curves have names in place of their numbers.
+  Owner<CurveLoop> copyBoundaryWithNames() const;
   // Null unless the landing goes around three sides.
   const GLine* getInnerMiddleLine() const { return isUShape() ? m_oInnerMiddleLine.get() : nullptr; }
   const GLine* getOuterMiddleLine() const { return isUShape() ? m_oOuterMiddleLine.get() : nullptr; }
@@ -58,6 +66,9 @@ class LandingCurves {
   bool createOrCalcLShapeLanding();
   bool createOrCalcUShapeLanding(Owner<GLine>* correctedInnerMiddleLine);
   bool createOrCalcArcLanding();
+  // One line for each place between the corners, without those that are shorter.
+  void makeSide(std::size_t side, const std::vector<XYZ>& corners, const std::vector<EdgePlace>& places,
+                double shortest = shortCurveTolerance);
 
   bool computeLandingPath();
   bool tooBigAngleBetweenRunAndLandingPath() const;
@@ -67,6 +78,8 @@ class LandingCurves {
 
   LandingType m_type = LandingType::Simple;
   std::array<OwnerArr<GCurve>, 2> m_boundaryCurves;
+  std::array<std::vector<EdgePlace>, 2> m_edgePlaces;  // of each of these
+  std::vector<CurveId> m_curveNames;                   // by their numbers
   OwnerArr<GCurve> m_centerLines;
   Owner<CurveLoop> m_oLandingPathLoop, m_oLandingBoundaryLoop;
   CopyingOwner<GLine> m_oInnerMiddleLine, m_oOuterMiddleLine;

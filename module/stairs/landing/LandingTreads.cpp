@@ -9,6 +9,7 @@
 #include "frame/Warn.h"
 #include "layout/StairsContourLoop.h"
 #include "stairs/landing/LandingRiserRecognition.h"
+#include "stairs/landing/StairsAutomaticLandingCell.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/run/StairsRun.h"
 
@@ -34,6 +35,7 @@ static Arr<JoinedRiser> getJoinedRisers(const StairsLanding& landing) {
 
 Err StairsLanding::recognizeRiser(GeomGenerator* pGen) {
   checks(FUNCTION_ID).notNull(pGen, "pGen");
+  if (auto* cell = getAutomaticLandingCellForWrite()) cell->nameNumberedCurves();
   Owner<CurveLoop> raw = getBoundaryCurvesRaw();
   if (!raw) return ErrCode::ok;
   if (!raw->isValid() || raw->isOpen()) {

@@ -22,6 +22,8 @@ class StairsAutomaticLandingCell : public StairsLandingCellBase {
   void setLandingBoundaries(Owner<CurveLoop> boundary);
   // Recomputes outline, path, offsets and middle lines from the joined runs. After a failure nothing has changed.
   Err layOut();
+  // The curves of an outline from an older document get the names that they have today, and keep their ids.
+  void nameNumberedCurves();
   // What each curve of the outline is; none while the runs do not fit it.
   std::optional<LandingCurveOrder> getCurveOrder() const;
   // Without offsets and middle lines, as it was when it was made.

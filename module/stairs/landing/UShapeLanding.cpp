@@ -103,8 +103,9 @@ bool LandingCurves::createOrCalcUShapeLanding(Owner<GLine>* correctedInnerMiddle
   std::vector<XYZ> center;
   for (std::size_t i = 0; i < inner.size(); ++i) center.push_back((inner[i] + outer[i]) / 2);
   // Flights that are drawn to touch at their inner corner do so but for a hair.
-  m_boundaryCurves[meetings->innerSide()] = makePolyline(inner, drawingTolerance);
-  m_boundaryCurves[meetings->outerSide()] = makePolyline(outer, drawingTolerance);
+  const std::vector places{EdgePlace::atPreviousRun, EdgePlace::between, EdgePlace::atCurrentRun};
+  makeSide(meetings->innerSide(), inner, places, drawingTolerance);
+  makeSide(meetings->outerSide(), outer, places, drawingTolerance);
   m_centerLines = makePolyline(center);
   return true;
 }

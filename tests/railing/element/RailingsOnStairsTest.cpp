@@ -493,6 +493,32 @@ TEST(RailingsOnStairs, GoAlongWithAMirrorAndACopy) {
   expectRailingsFollow(house.document, *house.document.get<StairsElement>(copies[house.stairsId]));
 }
 
+// The side of the landing gets an edge more, or has one less.
+TEST(RailingsOnStairs, KeepTheirHeightBesideALandingWhenAFlightIsWidened) {
+  for (const FlightPlan::Turn turn : {FlightPlan::Straight, FlightPlan::Left, FlightPlan::BackOnTheRight}) {
+    HouseWithRailings house({.turns = {turn}, .height = 4});
+    const auto countRaised = [&] {
+      int count = 0;
+      for (const BaseRailing* railing : house.railings())
+        for (const ElementId line : railing->getSketch()->getAllElements())
+          count += railing->findRailCurveOverride(line) >= 0;
+      return count;
+    };
+    house.edit([&] {
+      for (BaseRailing* railing : house.railings())
+        for (const ElementId line : railing->getSketch()->getAllElements())
+          railing->setRailCurveOverride(line, RailingHeightCorrectionOption::Custom, RailingSlopeOption::Flat, 0.5);
+    });
+    const int count = countRaised();
+    EXPECT_GT(count, 5);
+    const double width = house.run(1).getActualRunWidth();
+    for (const double other : {width + 0.2, width - 0.2, width}) {
+      house.edit([&] { house.run(1).setActualRunWidth(other); });
+      EXPECT_EQ(countRaised(), count) << turn << " " << other;
+    }
+  }
+}
+
 // Their paths have a piece there that is as short.
 TEST(RailingsOnStairs, GoAlongWithAMirrorOfFlightsAHairAside) {
   HouseWithRailings house({.turns = {FlightPlan::Straight}, .height = 4});

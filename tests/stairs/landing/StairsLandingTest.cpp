@@ -55,6 +55,31 @@ TEST_F(LandingTest, KnowsWhichRunMeetsWhichEdge) {
   EXPECT_EQ(landing.getConnectedBdryCurveTag(upper->getId(), true), after);
 }
 
+// Supports, railings and dimensions hold on to them.
+TEST_F(LandingTest, ItsEdgesKeepTheirIdsWhenItsInnerCornerOpensAndCloses) {
+  lower = &addRun({0, 0, 0}, {7, 0, 0});
+  upper = &addRun({8.5, 1.5, 4}, {8.5, 6.5, 4});
+  const StairsLanding& landing = landingBetween(*lower, *upper);
+  const auto idTowards = [&](const XYZ& direction) {
+    const auto reach = [&](const auto& edge) { return vecDot(edge->evaluate(0.5, true), direction); };
+    return (*std::ranges::max_element(landing.getSplitBdryCurve()->getCurveArray(), {}, reach))->getId();
+  };
+  const auto idsOfEdges = [&] {
+    return std::array{idTowards({1, 0, 0}), idTowards({0, -1, 0}), idTowards({-1, 0, 0})};
+  };
+  const auto whenTouching = idsOfEdges();
+  std::set<CurveId> atCorner;
+  for (const double width : {2.6, 3., 2.6}) {
+    edit([&] {
+      lower->setActualRunWidth(width);
+      upper->setActualRunWidth(width);
+    });
+    EXPECT_EQ(idsOfEdges(), whenTouching);
+    if (width < 3) atCorner.insert(idTowards({-0.5, 1, 0}));
+  }
+  EXPECT_EQ(atCorner.size(), 1u);
+}
+
 TEST_F(LandingTest, ARiserMayCrossTheStartOfTheBoundary) {
   StairsLanding& landing = straightLanding();
   edit([&] { landing.getLandingRisersMapFW() = {{lower->getId(), {3, 0}}}; });
