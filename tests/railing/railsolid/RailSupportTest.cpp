@@ -98,6 +98,39 @@ TEST_F(RailSupportTest, AtPostsTheyReachToThePost) {
   EXPECT_NEAR(reachOf(support(1)), 0.4 - 0.03, 1e-6);
 }
 
+// However wide its bends are, and wherever beside the corner the posts stand.
+TEST_F(RailSupportTest, EachPostHasOneWhereTheRailBends) {
+  const auto post = [&](double beyond) {
+    return makeOwner<BalusterInfo>(addBarSymbol(document, FamilySymbol::balusterCategory, "post"), "",
+                                   BalusterInfo::getReferenceIdForHost(), BalusterInfo::getReferenceIdForTopRail(),
+                                   Arr<double>{beyond}, 0, 0, 0, true);
+  };
+  HandRailType& railType = useHandRail(document, HandRailPosition::Left, {.layout = Layout::AlignWithRailingPosts});
+  PostPattern& posts = *document.get<BaseRailingAttr>(type)->getPostPattern();
+  posts.acquireStartPost(post(0));
+  posts.acquireEndPost(post(0));
+  const struct {
+    CurveLoop path;
+    int posts;
+  } paths[] = {{polyline({{0, 0, 0}, {6, 0, 0}, {6, 6, 0}}), 3},
+               {polyline({{0, 0, 0}, {6, 0, 0}, {9, 3, 0}}), 3},
+               {polyline({{0, 0, 0}, {3, 0, 0}, {6, 0, 0}, {6, 6, 0}}), 4},
+               {closedPolyline({{0, 0, 0}, {6, 0, 0}, {6, 6, 0}, {0, 6, 0}}), 4}};
+  for (const double radius : {0., 0.1, 0.3, 0.4, 0.5})
+    for (const double beyond : {-0.5, -0.2, 0.}) {
+      railType.setDefaultContinuousRailJoinType(radius > 0 ? RailTypeDefaultJoinOption::Fillet
+                                                           : RailTypeDefaultJoinOption::Miter);
+      railType.setFilletRadius(radius);
+      posts.acquireCornerPost(post(beyond));
+      for (const auto& [path, count] : paths) {
+        railing = &add(path);
+        regenerate();
+        EXPECT_EQ(rail().getValidSupportIds().count(), count) << show(path) << " " << radius << " " << beyond;
+        document.deleteElementAndChildren(railing->getId());
+      }
+    }
+}
+
 TEST_F(RailSupportTest, AMovedOrDeletedOneStaysSoThroughEdits) {
   HandRailType& railType = addTenFeet({.number = 4, .layout = Layout::FixedNumber});
   ASSERT_EQ(transformElements(document, {support(1).getId()}, {.origin = {1, 0, 0}}), ErrCode::ok);

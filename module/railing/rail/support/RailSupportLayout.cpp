@@ -5,6 +5,7 @@
 #include "Orbisk/Plane.h"
 #include "Sorvik/FamilyInstance.h"
 #include "TolvaneDB/GeomStep.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/element/RailingErrorHandling.h"
@@ -29,23 +30,46 @@ Err divideSupportPath(const RailSupportPath& path, double spans, SupportPosition
                                                 positions);
 }
 
-// A post at a joint belongs to the next curve, unless the rail jumps there.
-bool leavesPostToNextCurve(const Polycurve& curves, std::size_t i) {
-  if (i + 1 == curves.size()) return false;
-  const RailJoint joint(*curves[i], *curves[i + 1]);
-  return joint.turnsInPlan() || !joint.jumps();
+// Where a curve of the rail is nearest to a post, as seen in plan.
+struct NearestToPost {
+  std::size_t curve = 0;
+  double param = 0;
+  XYZ point;
+  std::array<bool, 2> isEnd = {};  // to the accuracy of a drawing
+};
+
+std::vector<NearestToPost> findNearestToPost(const Polycurve& curves, const XYZ& top) {
+  std::vector<NearestToPost> places;
+  for (std::size_t i = 0; i < curves.size(); ++i) {
+    const GCurve& curve = *curves[i];
+    const Owner<GCurve> plan = projectCurveOnToPlane(curve, Plane(top, zAxis));
+    if (!plan) continue;
+    const double param = curve.rawParam(plan->normalisedParam(plan->closestPoint(top, false).param));
+    const XYZ point = curve.evaluate(param);
+    const auto isEnd = [&](int end) { return coincideInPlan(curve.getEnd(end), point); };
+    places.push_back({i, param, point, {isEnd(0), isEnd(1)}});
+  }
+  return places;
 }
 
+// One for each place where the rail passes the post. Where two curves meet, the second has it, unless the rail jumps
+// there; one that only leads away from the post has none.
 void appendPositionsAtPost(const Polycurve& curves, const XYZ& top, double reach, double height,
                            SupportPositions& positions) {
-  for (std::size_t i = 0; i < curves.size(); ++i) {
-    const Owner<GCurve> plan = projectCurveOnToPlane(*curves[i], Plane(top, zAxis));
-    if (!plan) continue;
-    const double t = plan->normalisedParam(plan->closestPoint(top, false).param);
-    const XYZ gap = curves[i]->evaluate(t, true) - top;
-    if (vecLength2d(gap) <= reach - almostZero && std::abs(gap.z) <= height - almostZero &&
-        !(doublesAlmostEqual(t, 1) && leavesPostToNextCurve(curves, i)))
-      positions.append({static_cast<int>(i), curves[i]->rawParam(t)});
+  const std::vector<NearestToPost> places = findNearestToPost(curves, top);
+  for (std::size_t i = 0; i < places.size(); ++i) {
+    const auto& [index, param, point, isEnd] = places[i];
+    const XYZ gap = point - top;
+    if (vecLength2d(gap) > reach - almostZero || std::abs(gap.z) > height - almostZero) continue;
+    const GCurve &curve = *curves[index], &next = *curves[(index + 1) % curves.size()];
+    const NearestToPost& before = places[(i + places.size() - 1) % places.size()];
+    const bool leadsAway = isEnd[0] && !before.isEnd[1] && coincideInPlan(curves[before.curve]->getEnd(1), point);
+    const bool goesOn = isEnd[1] && &next != &curve && coincideInPlan(next.getEnd(0), point);
+    const auto leavesPostToNext = [&] {
+      const RailJoint joint(curve, next);
+      return joint.turnsInPlan() || !joint.jumps();
+    };
+    if (!leadsAway && !(goesOn && leavesPostToNext())) positions.append({static_cast<int>(index), param});
   }
 }
 
