@@ -1,4 +1,5 @@
 #include "Lumora/CurveTools.h"
+#include "Orbisk/SolidShape.h"
 #include "Orbisk/SweptSolid.h"
 #include "host/solid/SolidFixture.h"
 
@@ -62,6 +63,25 @@ class SweepTest : public SolidTest {
   }
   static constexpr double roundSection = 0.01 * pi;
 };
+
+// A half turn over its highest point. Between its ends a ring reaches as far as its middle line and half its thickness.
+TEST_F(SweepTest, ABentRoundBarHasAnExactBox) {
+  for (const double tilt : {0., 0.7, 2.5}) {
+    const XYZ up(0, std::cos(tilt), std::sin(tilt)), axis(0, -std::sin(tilt), std::cos(tilt));
+    CurveLoop path;
+    append(path, makeOwner<GArc>(XYZ(), 2, XYZ(1, 0, 0), up, 0, pi));
+    const Owner<Geometry> bar = sweep(path, circle({2, 0, 0}, 0.1, {1, 0, 0}, axis));
+    const Outline box = bar->getSolidBody().getShape()->box();
+    const auto reach = [](double height, double across) {
+      return std::pair(std::min(2 * height, 0.) - 0.1 * std::abs(height < 0 ? 1 : across),
+                       std::max(2 * height, 0.) + 0.1 * std::abs(height > 0 ? 1 : across));
+    };
+    const auto [minY, maxY] = reach(up.y, axis.y);
+    const auto [minZ, maxZ] = reach(up.z, axis.z);
+    EXPECT_LT(vecDist(box.getMin(), {-2.1, minY, minZ}), 1e-6) << "tilt " << tilt;
+    EXPECT_LT(vecDist(box.getMax(), {2.1, maxY, maxZ}), 1e-6) << "tilt " << tilt;
+  }
+}
 
 TEST_F(SweepTest, LineArcLineIsOneBody) {
   CurveLoop path;
