@@ -40,12 +40,10 @@ class CutLinePlacer {
   CutLinePlacer(const GLine& nosing, const RunSides& sides, const CutLineLook& look)
       : m_sides(sides), m_look(look), m_height(nosing.getEnd(0).z), m_plain(nosing) {
     if (isCutLineDirectionReversed(loopOfLine(m_plain))) m_plain.flip();
-    m_nosing = m_base = m_plain;
-    m_base.transform(turnAbout(middle(), limitRotation(look.rotation)));
   }
 
   PlacedCutLines buildCutLines() {
-    if (m_look.shape && adjust(false) && (!m_look.gap || adjust(true))) {
+    if (m_look.shape && findRoom()) {
       const Owner<GLine> primary = trimOrExtendCutLine(m_base);
       const Owner<GLine> secondary = m_look.gap ? trimOrExtendCutLine(secondaryLine()) : nullptr;
       if (primary && (secondary || !m_look.gap)) {
@@ -67,18 +65,36 @@ class CutLinePlacer {
 
   // -- Making the lines cross both boundaries
 
+  // Beside the thin post of a spiral two lines may only find room when they are turned less.
+  bool findRoom() {
+    const double rotation = limitRotation(m_look.rotation);
+    if (!m_look.gap) return turnAndAdjust(rotation);
+    for (int step = numRotationSteps; step >= (isSpiral() ? 0 : numRotationSteps); --step)
+      if (turnAndAdjust(rotation * step / numRotationSteps)) return true;
+    return warnAnd("Cut Mark cannot be successfully generated. (TODO: this warning should be a user visible one.)",
+                   false, 5);
+  }
+
+  bool turnAndAdjust(double rotation) {
+    m_nosing = m_base = m_plain;
+    m_base.transform(turnAbout(middle(), rotation));
+    return adjust(false) && (!m_look.gap || adjust(true));
+  }
+
+  bool isSpiral() const {
+    return std::ranges::all_of(std::array{0, 1}, [&](int side) {
+      return outer(side).first->numCurves() == 1 && !as<GLine>(outer(side).first->first());
+    });
+  }
+
   // In the corner of a winder a turned line slips past the well, and would run down a whole flight; so may the second.
   // Between sides that the risers cross aslant it nearly runs along them.
   double limitRotation(double rotation) const {
     constexpr double longestRatio = 1.25;  // to its length across a straight run
-    constexpr int numSteps = 5;
-    const auto isRound = [&](int side) {
-      return outer(side).first->numCurves() == 1 && !as<GLine>(outer(side).first->first());
-    };
-    const std::optional<double> across = isRound(0) && isRound(1) ? std::nullopt : findLengthBetweenSides(m_plain);
+    const std::optional<double> across = isSpiral() ? std::nullopt : findLengthBetweenSides(m_plain);
     if (!across) return rotation;
-    for (int step = numSteps; step > 0; --step) {
-      const double angle = rotation * step / numSteps;
+    for (int step = numRotationSteps; step > 0; --step) {
+      const double angle = rotation * step / numRotationSteps;
       GLine turned = m_plain;
       turned.transform(turnAbout(middle(), angle));
       const auto staysInFlight = [&](const GLine& line) {
@@ -166,9 +182,7 @@ class CutLinePlacer {
           (!secondary || crossesBothBoundaries(movedLine(m_base, shift))))
         return Trf{.origin = shift};
     }
-    if (secondary)
-      return warnAnd("Cut Mark cannot be successfully generated. (TODO: this warning should be a user visible one.)",
-                     std::nullopt, 5);
+    if (secondary) return {};
     const XYZ direction = crossesBothBoundaries(GLine(middle(), *target)) ? middle() - *target : m_nosing.getDirVec();
     return turnAbout(middle(), vecAngle(m_base.getDirVec(), direction, zAxis));
   }
@@ -244,13 +258,14 @@ class CutLinePlacer {
     return measure(0) < measure(1);
   }
 
+  static constexpr int numRotationSteps = 5;
   static constexpr double widestPart = 0.4;  // of the way between the sides, on either side of the symbol's middle
 
   const RunSides& m_sides;
   const CutLineLook& m_look;
   double m_height;
-  GLine m_plain;           // along the nosing
-  GLine m_nosing, m_base;  // the same, and turned by the look; both as adjusted
+  GLine m_plain;                               // along the nosing
+  GLine m_nosing = m_plain, m_base = m_plain;  // the same, and turned by the look; both as adjusted
 };
 
 }  // namespace

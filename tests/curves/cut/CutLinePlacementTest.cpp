@@ -11,6 +11,13 @@ struct CutLinePlacement : testing::Test {
   static CurveLoopPair side(double y) {
     return {owned(polyline({{0, y, 0}, {10, y, 0}})), owned(polyline({{0, y, 0}, {10, y, 5}}))};
   }
+  static CurveLoopPair round(double radius, double turn) {
+    Owner<GArc> arc = levelArc({}, radius, 0, turn);
+    CurveLoopPair side{makeOwner<CurveLoop>(), makeOwner<CurveLoop>()};
+    side.second->append(generateHelixFromArc(*arc, 0, 10));
+    side.first->append(std::move(arc));
+    return side;
+  }
   PlacedCutLines place(double x, const CutLineLook& look) const {
     return placeCutLines(polyline({{x, 2, 0}, {x, -2, 0}}), 1, {left, right}, look);
   }
@@ -54,20 +61,27 @@ TEST_F(CutLinePlacement, CrossesBothSidesWithTheUpperPartOnItsRight) {
 // the gap, not above it.
 TEST_F(CutLinePlacement, StaysOnItsSideOfTheGapInASpiral) {
   constexpr double thin = 0.65, wide = 5.5, turn = 5.3;
-  const auto round = [](double radius) {
-    Owner<GArc> arc = levelArc({}, radius, 0, -turn);
-    CurveLoopPair side{makeOwner<CurveLoop>(), makeOwner<CurveLoop>()};
-    side.second->append(generateHelixFromArc(*arc, 0, 10));
-    side.first->append(std::move(arc));
-    return side;
-  };
-  const CurveLoopPair inner = round(thin), outer = round(wide);
+  const CurveLoopPair inner = round(thin, -turn), outer = round(wide, -turn);
   const XYZ outwards(std::cos(0.5), -std::sin(0.5), 0);
   const PlacedCutLines lines =
       placeCutLines(polyline({outwards * thin, outwards * wide}), 1.5, {inner, outer}, {&straight, 1, pi / 12});
   ASSERT_TRUE(lines.primary);
   const std::string ends = show(lines.primary.get());
   EXPECT_NE(ends.find("(0.65,0,1.5)"), std::string::npos) << ends;
+}
+
+// Turned as far as the look asks, one of the two would miss it.
+TEST_F(CutLinePlacement, TwoLinesFitBesideThePostOfASpiral) {
+  for (const double thin : {0.65, 1.3, 3.})
+    for (const double turn : {-6., 6.})
+      for (const double share : {0.1, 0.4, 0.95}) {
+        const CurveLoopPair inner = round(thin, turn), outer = round(thin + 3.3, turn);
+        const XYZ outwards(std::cos(share * turn), std::sin(share * turn), 0);
+        const PlacedCutLines lines =
+            placeCutLines(polyline({outwards * thin, outwards * (thin + 3.3)}), 10 * share,
+                          turn > 0 ? RunSides{inner, outer} : RunSides{outer, inner}, {&straight, 1, pi / 4, 0.3});
+        EXPECT_TRUE(lines.secondary && !lines.isPlain) << thin << " " << turn << " " << share;
+      }
 }
 
 // The inner side has a stringer, beyond whose corner the nosing runs along its next leg.
