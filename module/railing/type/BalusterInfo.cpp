@@ -151,6 +151,12 @@ void BalusterInfo::updateBalustersAttachementForTopRail(int railId) {
   replaceReference(getReferenceIdForTopRail(), railId == 0 ? getReferenceIdForHost() : railId);
 }
 
+void BalusterInfo::raiseToTopRail() {
+  const int host = getReferenceIdForHost();
+  if (m_baseReferenceId == host && m_topReferenceId == host && m_topOffset - m_botOffset < almostZero)
+    put(m_topReferenceId, getReferenceIdForTopRail());
+}
+
 void BalusterInfo::replaceReference(int from, int to) {
   if (m_topReferenceId == from) put(m_topReferenceId, to);
   if (m_baseReferenceId == from) put(m_baseReferenceId, to);

@@ -78,6 +78,7 @@ class BalusterInfo : public BalusterData {
   // From the top rail to this rail, or to the host for 0; and the other way.
   void updateBalustersAttachementForTopRail(int railId);
   void changeBalusterAttachementToTopRail(int railId) { replaceReference(railId, getReferenceIdForTopRail()); }
+  void raiseToTopRail();  // when it has no height above the host
   // Older documents stored the references by name. The sets hold the words for host and top rail in all languages.
   void upgradeBalusterReferences(const BaseRailingAttr* baseRailingAttr, const crs::Set<AString>& hostNames,
                                  const crs::Set<AString>& topRailNames);

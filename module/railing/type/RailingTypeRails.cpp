@@ -30,10 +30,15 @@ void BaseRailingAttr::setHasTopRail(bool has) {
 
 void BaseRailingAttr::setTopRailTypeId_(ElementId id) {
   if (id == m_topRailTypeId) return;
+  const bool isFirst = !m_topRailTypeId.isValid();
   put(m_topRailTypeId, id);
-  if (id.isValid()) return setRailingHeight(m_topRailHeight);
-  followHighestRail();
-  updateBalustersAttachementForTopRail();
+  if (!id.isValid()) {
+    followHighestRail();
+    return updateBalustersAttachementForTopRail();
+  }
+  // Balusters that were left on the host when the last top rail went have no height.
+  if (isFirst && isNew2013RailingType()) forEachBaluster(Posts::Without, &BalusterInfo::raiseToTopRail);
+  setRailingHeight(m_topRailHeight);
 }
 
 void BaseRailingAttr::setTopRailHeight_(double height) {

@@ -96,6 +96,16 @@ TEST_F(RailingType, WithoutItsTopRailFollowsTheOtherRails) {
   }
 }
 
+// Those that stand on the host with a height of their own stay as they are.
+TEST_F(RailingType, HasItsBalustersAgainWithItsTopRail) {
+  for (const double height : {0., 2.}) {
+    system().setHasTopRail(false);
+    system().getBalusterPattern()->getBalusterForWrite(0)->setTopOffset(height);
+    system().setHasTopRail(true);
+    EXPECT_EQ(topOfFirstBaluster(system()), height > 0 ? toHost : toTopRail);
+  }
+}
+
 TEST_F(RailingType, KeepsRailIdsUniqueAndBalustersAttached) {
   BaseRailingAttr& type = addOlderType(5);
   const Arr<int> ids{3, 3, 0, 5};
