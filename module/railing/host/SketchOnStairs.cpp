@@ -246,8 +246,9 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
 
 // The first nosing of a run lies a riser above its bottom, and a curve may leave a run at its side. There it keeps its
 // slope, down to the bottom of the run or up to its top, as far as it has room before the next component. On a landing
-// it has room.
-void SketchOnStairs::leadSlopesOut(std::span<Stretch> way, double curveEnd) {
+// it has room. Where it is hardly above the landing at a corner, a rail has no room for a transition round that, and
+// climbs at the first riser instead.
+void SketchOnStairs::leadSlopesOut(std::span<Stretch> way, double curveEnd, bool turnsThere) const {
   for (std::size_t i = 0; i < way.size(); ++i) {
     HeightLine& line = way[i].line;
     const HeightKnot before = line[line.size() - 2], last = line.back();
@@ -260,7 +261,10 @@ void SketchOnStairs::leadSlopesOut(std::span<Stretch> way, double curveEnd) {
     const double room = !next ? curveEnd : (ontoLanding ? next->back() : next->front()).param;
     const double param = std::min(room, last.param + (level - last.height) / slope);
     if (param <= last.param) continue;
-    line.back() = {param, last.height + (param - last.param) * slope};
+    const double height = last.height + (param - last.param) * slope, above = height - level;
+    const bool endsAtCorner = turnsThere && ontoLanding && i + 2 == way.size();
+    if (endsAtCorner && above > drawingTolerance && above < m_riserHeight / 2) continue;
+    line.back() = {param, std::abs(above) < drawingTolerance ? level : height};
     if (ontoLanding) next->front().param = std::max(next->front().param, param);
   }
 }
@@ -325,8 +329,11 @@ std::vector<SketchOnStairs::Footing> SketchOnStairs::place(const Arr<const GCurv
     std::size_t behind = first;
     while (behind < walk.size() && walk[behind].curve == i) ++behind;
     const std::span<Stretch> way = std::span(walk).subspan(first, behind - first);
-    for (const double end : {curves[i]->getEndParam(1), -curves[i]->getEndParam(0)}) {
-      leadSlopesOut(way, end);
+    for (const int end : {1, 0}) {
+      const std::size_t joint = i + static_cast<std::size_t>(end);
+      const bool turns =
+          joint > 0 && joint < curves.size() && findDrawnSenseAtJoint(*curves[joint - 1], *curves[joint]) != 1;
+      leadSlopesOut(way, (end ? 1 : -1) * curves[i]->getEndParam(end), turns);
       std::ranges::reverse(way);
       for (Stretch& stretch : way) flipHeightLine(stretch.line);
     }

@@ -84,7 +84,7 @@ class SketchOnStairs {
   std::optional<double> findLastHeight(const Stand& stand) const;
   double findLevelBeside(const Arr<const GCurve*>& curves, const Stand& stand);
   std::vector<Stretch> findWalk(const Arr<const GCurve*>& curves, const Stand& stand);
-  static void leadSlopesOut(std::span<Stretch> way, double curveEnd);
+  void leadSlopesOut(std::span<Stretch> way, double curveEnd, bool turnsThere) const;
 
   const StairsElement& m_stairs;
   double m_riserHeight;

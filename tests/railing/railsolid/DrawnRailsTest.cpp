@@ -171,6 +171,26 @@ TEST(RailsOfExactFlights, AreUnbrokenBesideTheirRailing) {
   }
 }
 
+// The slope of the upper flight would come down to the landing before the corner, at it or beyond it.
+TEST(RailsOfExactFlights, AreUnbrokenWhenDrawnRoundAnInnerCorner) {
+  for (const double beyond : {0.05, 0.4, 0.6, 0.8, 0.95, 1., 1.3}) {
+    const double start = 1.5 + beyond;
+    DrawnStairs stairs({"turning", {{{0, 0, 0}, {9, 0, 0}}}, {{{10.8, start, 5}, {10.8, start + 9, 5}}}}, {});
+    for (const bool flipped : {false, true}) {
+      BaseRailing* railing = nullptr;
+      stairs.edit([&] {
+        useTopRail(stairs.document, RailSection::Round);
+        CurveLoop path = polyline({{0, 1.5, 0}, {9.3, 1.5, 0}, {9.3, start + 9, 0}});
+        if (flipped) path.flip();
+        railing = BaseRailing::create(&stairs.document, &path, defaultRailingType(stairs.document),
+                                      stairs.document.all<Level>()[0]->getId());
+        railing->setHostId(stairs.stairs);
+      });
+      EXPECT_EQ(freeEndsOf(topRailOf(*railing), 0.1).size(), 2u) << beyond << " " << flipped;
+    }
+  }
+}
+
 // Both short edges of the landing are used up then.
 TEST(RailsOfExactFlights, TurnAtOneCornerHoweverFarInwardsTheyAreMoved) {
   DrawnStairs stairs({"short corner", {{{0, 0, 0}, {8, 0, 0}}}, {{{10, 2, 4.5}, {10, 10, 4.5}}}}, {});
