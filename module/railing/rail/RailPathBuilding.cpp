@@ -33,10 +33,13 @@ Path3d* getOrCreateRailPath3d(ContinuousRail& rail) {
   return rail.getPath3d();
 }
 
+bool isOnStairs(const BaseRailing& railing) {
+  return StairsRailingHostHelper::from(*RailingHostHelper::create(&railing)) != nullptr;
+}
+
 // Whether the rail now runs against its railing.
 bool orientRailPathLoopsUpward(const BaseRailing& railing, RailPathLoops& path) {
-  auto host = RailingHostHelper::create(&railing);
-  if (!StairsRailingHostHelper::from(host)) return false;
+  if (!isOnStairs(railing)) return false;
   if (path.loops.front()->first()->getEnd(0).z <= path.loops.back()->last()->getEnd(1).z + vertexTolerance)
     return false;
   for (auto& loop : path.loops) loop->flip();
@@ -54,6 +57,13 @@ void assignRailPathIndexes(OwnerArr<CurveLoop>& loops, ContinuousRail& rail) {
       const int key = met.insert(curve->getId()).second ? static_cast<int>(curve->getId()) : --lastNewKey;
       curve->setId(static_cast<CurveId>(rail.reserveOrGetRailPathIdx(RailPathCurveData::RailingPath, key, -1, -1)));
     }
+}
+
+// On a sloping floor the two sides of a corner come to it at different heights beside the path of the railing.
+bool isClosedRailPath(const BaseRailing& railing, const GCurve& first, const GCurve& last) {
+  if (StairsRailingGeometryUtils::isRing(first, last)) return true;
+  const Owner<CurveLoop> path = isOnStairs(railing) ? nullptr : railing.getPathLoop(false, true);
+  return path && railing.isPathCurveLoopClosed(path.get());
 }
 
 CurveId reserveFakeTag(ContinuousRail& rail, int type, CurveId first, CurveId second, int number) {
@@ -153,7 +163,7 @@ Err updateContinuousRailPath(ContinuousRail& rail, RailPathLoops path) {
   const bool runsAgainstRailing = orientRailPathLoopsUpward(*railing, path);
   assignRailPathIndexes(loops, rail);
   const GCurve &first = *loops.front()->first(), &last = *loops.back()->last();
-  const bool closed = StairsRailingGeometryUtils::isRing(first, last);
+  const bool closed = isClosedRailPath(*railing, first, last);
   Trf startTrf, endTrf;
   if (updateExtensionSketchPlanes(rail, first, last, startTrf, endTrf))
     return warnAnd("Cannot update the extension ref planes");

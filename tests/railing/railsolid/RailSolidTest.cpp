@@ -1,3 +1,4 @@
+#include "Drumvel/Floor.h"
 #include "RailSolids.h"
 #include "TolvaneDB/ADocWarnings.h"
 #include "Velkin/SplitHelper.h"
@@ -117,6 +118,23 @@ TEST_F(RailSolidTest, AClosedRailHasNoEnds) {
   const ContinuousRail& rail = topRailOf(add(closedPolyline({{0, 0, 0}, {4, 0, 0}, {4, 3, 0}, {0, 3, 0}})));
   EXPECT_NEAR(volumeOf(rail) / areaOf(RailSection::Round), 14, 1e-5);
   expectEnds(rail, {});
+}
+
+// Beside the path the two sides of a corner come to it at different heights.
+TEST_F(RailSolidTest, AClosedRailOnASlopingFloorHasNoEnds) {
+  TopRailType& type = useTopRail(document, RailSection::Round);
+  type.setEndExtensionLength(1);
+  OwnerArr<CurveLoop> outline;
+  outline.append(owned(closedPolyline({{-9, -9, 0}, {9, -9, 0}, {9, 9, 0}, {-9, 9, 0}})));
+  Floor* floor = CeilingAndFloor::create<Floor>(&document, level, outline, 1);
+  floor->setSlope({0.1, 0.05, 0}, {});
+  BaseRailing& railing = add(closedPolyline({{0, 0, 0}, {4, 0, 0}, {4, 3, 0}, {0, 3, 0}}));
+  railing.setHostId(floor->getId());
+  for (const double offset : {0., 0.3, -0.3}) {
+    type.setOffset(offset);
+    regenerate();
+    EXPECT_EQ(freeEndsOf(topRailOf(railing), 0.1).size(), 0u) << offset;
+  }
 }
 
 TEST_F(RailSolidTest, ABendTighterThanTheRailIsAnErrorThatOffersDeletion) {
