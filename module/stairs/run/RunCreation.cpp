@@ -316,6 +316,9 @@ StairsRun* StairsRun::CreateWinderRun(ADocument* ADoc, ElementId stairsId, const
   if (!StairsUtils::getDefaultStairsRunTypeId(ADoc).isValid()) return refuse("Fail to get stairs run type");
   StairsRun* run = create(ADoc, stairsId, isDummy, isTransient);
   if (!run) return refuse("Failed to create Run by default!");
+  // Where its stairs begins, until it is told otherwise. The legs are those that were given, and do not follow.
+  run->setBaseRiserIndex(0);
+  run->changeField(run->m_bottomElevation, run->getElevationOfRiserLine(0));
   return addWinderRunCell(run, basePath, justifyType, winderStyle, isDummy) == ErrCode::ok
              ? run
              : refuse("Failed to create winder run cell!");

@@ -241,6 +241,31 @@ TEST_F(WinderRunTest, MadePermanentItGetsItsTreadsAndSupports) {
   EXPECT_TRUE(treads && treads->computeVolume(volume) == ErrCode::ok && volume > 5) << volume;
 }
 
+// Its caller gives it a top alone.
+TEST_F(WinderRunTest, BeginsWhereItsStairsDoes) {
+  for (const double bottom : {0., 2., -1.5})
+    for (const int numLegs : {2, 3}) {
+      SCOPED_TRACE(testing::Message() << numLegs << " legs from " << bottom);
+      StairsRun* run = nullptr;
+      edit([&] { stairs->setBaseLevelOffset(bottom); });
+      edit([&] {
+        OwnerArr<GCurve> legs = polyline({{}, {0, 9, 0}, {9, 9, 0}, {9, 0, 0}}).relinquishCurves();
+        legs.resize(numLegs);
+        run = StairsRun::CreateWinderRun(&document, stairs->getId(), legs, Justification::Center,
+                                         StairsWinderStyle::Balanced, false, false);
+        run->setTopElevation(stairs->getStairsTopElevation());
+        EXPECT_EQ(run->createWinderLocationPath(run->getRunHeight(), {0, 0, bottom}, numLegs == 2, true), ErrCode::ok);
+      });
+      const int numRisers = run->getActualNumberOfRisers();
+      const std::string before = describe(*stairs);
+      for (const int change : {2, -1, 0}) edit([&] { stairs->setDesiredNumberOfRisers(numRisers + change); });
+      EXPECT_EQ(describe(*stairs), before);
+      EXPECT_EQ(run->getBottomElevation(), bottom);
+      EXPECT_EQ(findFaults(document), "");
+      edit([&] { document.deleteElementAndChildren(run->getId()); });
+    }
+}
+
 TEST_F(WinderRunTest, ItsSupportPathsRiseAlongTheBoundaries) {
   dropSupports();
   StairsRun& run = addWinder(20, 3, false, StairsWinderStyle::SinglePoint);
