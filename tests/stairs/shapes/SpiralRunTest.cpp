@@ -195,6 +195,7 @@ TEST_F(SpiralRunTest, WidenedItKeepsItsLocationLineAndItsTreads) {
     ASSERT_EQ(risers.size(), numRisers);
     EXPECT_EQ(show({vecLength(risers[0][0]), vecLength(risers[0][1]), 0}), radii);
     EXPECT_NEAR(vecDist(risers[0][0] + risers[0][1], risers[1][0] + risers[1][1]) / 2, 1, 1e-9) << "the tread depth";
+    EXPECT_NEAR(run.getStairsPath()->first()->getEnd(0).z, run.getBottomElevation(), 1e-9);
     edit([&] { document.deleteElementAndChildren(run.getId()); });
   }
 }

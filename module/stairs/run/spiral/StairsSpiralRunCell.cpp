@@ -180,7 +180,7 @@ Err StairsSpiralRunCell::adjustBasePath(bool matchElevation, bool moveStart, boo
     if (moveStart && moveEnd) setSpan(helix, 0, (helix.getEndParams().length() + span) / 2);
     setSpan(helix, moveEnd, span);
   }
-  setBaseHelix(helix, matchElevation ? run->getHeightAtRiserNew(0) : helix.getEnd(0).z);
+  setBaseHelix(helix, matchElevation ? run->getBottomElevation() : helix.getEnd(0).z);
   if (!doublesAlmostEqual(helix.getEndParams().length(), span)) warn("Self-check failed after adjusting base path.");
   return ErrCode::ok;
 }
