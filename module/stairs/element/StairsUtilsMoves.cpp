@@ -16,39 +16,27 @@
 using JoinEnd = StairsComponentLogicJoinEndType;
 
 namespace {
-// Components at the lower or the upper end of a set, and the height at which they stay.
-struct PinnedComponents {
-  ElementIdSet ids;
-  double elevation = 0;
-};
+// Components at the lower or the upper end of a set, and the height at which each of them stays.
+using PinnedComponents = crs::Map<ElementId, double>;
 
 // At the lower end those that nothing below joins: runs that are joined at their end alone, and landings on which no
 // run ends, with all their neighbours. At the upper end the same for the other ends.
-ElementIdSet findOutermostComponents(const ControlledDocAccess& doc, const ElementIdSet& ids, bool lower) {
+PinnedComponents findOutermostComponents(const ControlledDocAccess& doc, const ElementIdSet& ids, bool lower) {
   const JoinEnd::Enum inner = lower ? JoinEnd::ET_RunEnd : JoinEnd::ET_RunStart;
-  ElementIdSet found;
+  PinnedComponents found;
   for (const ElementId id : ids) {
     const auto* component = as<StairsRunAndLanding>(doc.getElement(id));
     if (!component) continue;
     const StairsLogicJoinArray& joins = component->getLogicJoinInfo().getAllJoins();
+    const double elevation = lower ? component->getMinHeight() : component->getTopElevation();
     if (component->isRun()) {
-      if (joins.count() == 1 && joins[0].getThisJoinEndType() == inner) found.insert(id);
+      if (joins.count() == 1 && joins[0].getThisJoinEndType() == inner) found[id] = elevation;
     } else if (std::ranges::none_of(joins, [&](const auto& join) { return join.getPeerJoinEndType() == inner; })) {
-      found.insert(id);
-      for (const StairsLogicJoin& join : joins) found.insert(join.getPeerElementId());
+      found[id] = elevation;
+      for (const StairsLogicJoin& join : joins) found[join.getPeerElementId()] = elevation;
     }
   }
   return found;
-}
-
-std::optional<PinnedComponents> findPinnedComponents(const ControlledDocAccess& doc, const ElementIdSet& ids,
-                                                     bool lower) {
-  PinnedComponents pinned{findOutermostComponents(doc, ids, lower)};
-  const auto* first = pinned.ids.empty() ? nullptr : as<StairsRunAndLanding>(doc.getElement(pinned.ids[0]));
-  if (!first)
-    return warnAnd(lower ? "does not find the bottom component" : "does not find the top component", std::nullopt);
-  pinned.elevation = lower ? first->getMinHeight() : first->getTopElevation();
-  return pinned;
 }
 
 // False for a run without a path that could move.
@@ -90,12 +78,12 @@ void pinRun(StairsRun& run, double elevation, bool lower) {
 }
 
 Err pinComponents(const ControlledDocAccess& doc, const PinnedComponents& pinned, bool lower) {
-  for (const ElementId id : pinned.ids) {
+  for (const auto& [id, elevation] : pinned) {
     Element* element = doc.getElement(id);
     if (auto* landing = as<StairsLanding>(element))
-      landing->setBaseElevation_(pinned.elevation);
+      landing->setBaseElevation_(elevation);
     else if (auto* run = as<StairsRun>(element))
-      pinRun(*run, pinned.elevation, lower);
+      pinRun(*run, elevation, lower);
     else
       return warnAnd(lower ? "does not find the bottom component" : "does not find the top component");
   }
@@ -106,16 +94,16 @@ Err pinComponents(const ControlledDocAccess& doc, const PinnedComponents& pinned
 Err StairsUtils::applyTrfAndElevationChangeToComponets(const ControlledDocAccess& doc, const ElementIdSet& componentIds,
                                                        const Trf& trf, double elevationChange, bool keepBottom,
                                                        bool keepTop) {
-  if (keepBottom && keepTop) warn("a bad calling");
-  const bool rises = std::abs(elevationChange) > almostZero;
-  std::optional<PinnedComponents> bottom, top;
-  if (rises && keepBottom && !(bottom = findPinnedComponents(doc, componentIds, true))) return ErrCode::failed;
-  if (rises && keepTop && !(top = findPinnedComponents(doc, componentIds, false))) return ErrCode::failed;
-
+  PinnedComponents bottom, top;
+  if (std::abs(elevationChange) > almostZero) {
+    if (keepBottom) bottom = findOutermostComponents(doc, componentIds, true);
+    if (keepTop) top = findOutermostComponents(doc, componentIds, false);
+    if ((keepBottom || keepTop) && bottom.empty() && top.empty())
+      return warnAnd("does not find a component that stays");
+  }
   for (const ElementId id : componentIds) moveComponent(doc.getElement(id), trf, elevationChange, componentIds);
-  if (bottom)
-    if (const Err err = pinComponents(doc, *bottom, true)) return err;
-  return top ? pinComponents(doc, *top, false) : ErrCode::ok;
+  if (const Err err = pinComponents(doc, bottom, true)) return err;
+  return pinComponents(doc, top, false);
 }
 
 Err StairsUtils::getStairsComponetsConnectToLogicJoin(const ControlledConstDocAccess& doc, const StairsLogicJoin& join,

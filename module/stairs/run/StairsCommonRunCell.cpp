@@ -132,7 +132,7 @@ const Face* StairsCommonRunCell::getPickedFace(const Pick* pick) const {
   return tag == -1 ? nullptr : as<Face>(getElement()->getGeometryFromId(tag));
 }
 
-// The far end of what lies beyond stays at its height when there is a run that can make up for it.
+// The free ends of what lies beyond stay at their heights when there is a run that can make up for it.
 void StairsCommonRunCell::moveNeighbours(const StairsLogicJoin& join, const Trf& trf, double rise) const {
   if (std::abs(rise) <= almostZero && trf.isIdentity()) return;
   const StairsRun& run = *getStairsRun();
@@ -142,9 +142,7 @@ void StairsCommonRunCell::moveNeighbours(const StairsLogicJoin& join, const Trf&
     const auto* component = run.getOther<StairsRunAndLanding>(id);
     return component && component->isRun();
   });
-  const bool isAbove = join.leadsUp();
-  StairsUtils::applyTrfAndElevationChangeToComponets(run.getDocAccess(), ids, trf, rise, hasRun && !isAbove,
-                                                     hasRun && isAbove);
+  StairsUtils::applyTrfAndElevationChangeToComponets(run.getDocAccess(), ids, trf, rise, hasRun, hasRun);
 }
 
 const StairsLogicJoin* StairsCommonRunCell::getJoinAt(int end) const {

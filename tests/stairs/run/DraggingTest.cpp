@@ -1,6 +1,8 @@
 #include "Lumora/Pick.h"
 #include "Orbisk/Face.h"
 #include "Tarvek/TrfInfo.h"
+#include "fixtures/Loops.h"
+#include "stairs/landing/StairsLanding.h"
 #include "stairs/run/RunFixture.h"
 
 static Err drag(StairsRun& run, const Face* face, const XYZ& by) {
@@ -55,6 +57,24 @@ TEST_F(JoinedRunsTest, RiseWhenTheRunGrowsAtItsFreeEnd) {
   edit([&] { EXPECT_EQ(drag(lower, lower.getFronterRefFace(), {-2, 0, 0}), ErrCode::ok); });
   EXPECT_EQ(places(), "0..5 over -2..7, 5, 5..7.5 over 11..15");
   edit([&] { EXPECT_EQ(drag(lower, lower.getFronterRefFace(), {8.8, 0, 0}), ErrCode::failed); });
+}
+
+// Two flights of unequal height go on from one landing.
+TEST_F(RunTest, OthersKeepTheirFarEndsWhenItGrowsAtItsFreeEnd) {
+  StairsRun &lower = addRun({}, {7, 0, 0}), &left = addRun({8.5, 1.5, 4}, {8.5, 6.5, 4}),
+            &right = addRun({8.5, -1.5, 4}, {8.5, -4.5, 4});
+  const CurveLoop landing = closedPolyline({{7, -1.5, 0}, {10, -1.5, 0}, {10, 1.5, 0}, {7, 1.5, 0}});
+  edit([&] { StairsLanding::createSketchedLanding(&document, stairs->getId(), &landing, 4); });
+  const auto heights = [&] {
+    Arr<double> all;
+    for (const StairsRun* run : {&lower, &left, &right})
+      for (const double height : {run->getBottomElevation(), run->getTopElevation()}) all.append(height);
+    return all;
+  };
+  edit([&] { EXPECT_EQ(drag(lower, lower.getFronterRefFace(), {-1, 0, 0}), ErrCode::ok); });
+  EXPECT_EQ(heights(), (Arr<double>{0, 4.5, 4.5, 7, 4.5, 6}));
+  edit([&] { EXPECT_EQ(drag(left, left.getBackerRefFace(), {0, 1, 0}), ErrCode::ok); });
+  EXPECT_EQ(heights(), (Arr<double>{0, 4, 4, 7, 4, 6}));
 }
 
 TEST_F(RunTest, RefusesToBeDraggedOntoItsStartOrByWhatIsNoFace) {
