@@ -34,12 +34,6 @@ void addParameters(Arr<Atom>& atoms, ElementId id, std::initializer_list<std::in
   for (std::int64_t parameter : parameters) atoms.append(Atom(AtomKind::parameter, id, parameter));
 }
 
-// While a sketch is edited the component keeps its old shape.
-bool isSketchBeingEdited(const StairsRunAndLanding& component) {
-  const auto* sketch = component.getOther<Sketch>(component.getSketchId());
-  return sketch && sketch->isBeingEdited();
-}
-
 bool isBeingConverted(const StairsRunAndLanding& component) {
   const auto* landing = as<StairsLanding>(&component);
   return landing && landing->isBeingConvertedToSketched();
@@ -86,7 +80,7 @@ void StairsComponentIntAndBdryInfoRegenStep::addParents(const StairsRunAndLandin
 }
 
 void StairsComponentIntAndBdryInfoRegenStep::work(StairsRunAndLanding& component) {
-  if (isSketchBeingEdited(component)) return;
+  if (component.isSketchBeingEdited()) return;
   FailureDefinitionId failureId;
   ElementIdSet failing;
   if (component.generateIntAndBdryInfo(&failureId, &failing) == ErrCode::ok) return;
@@ -135,7 +129,7 @@ void StairsComponentTreadRunInfoRegenStep::addParents(const StairsRunAndLanding&
 }
 
 void StairsComponentTreadRunInfoRegenStep::work(StairsRunAndLanding& component) {
-  if (isSketchBeingEdited(component) || component.generateTreadRunInfo() == ErrCode::ok) return;
+  if (component.isSketchBeingEdited() || component.generateTreadRunInfo() == ErrCode::ok) return;
   warn("failed to generate sketch infos", 5);
   component.getDocument()->postFailure(makeOwner<FailureMessage>(AscendraFailures::CannotDrawStairsError));
 }

@@ -178,6 +178,11 @@ Owner<CurveLoop> StairsRunAndLanding::getStairsPath() const { return warnAnd(ofS
 ElementId StairsRunAndLanding::getSketchId() const { return warnAnd(ofSubclassText, invalidElementId); }
 void StairsRunAndLanding::setSketchId(ElementId) { warn(ofSubclassText); }
 
+bool StairsRunAndLanding::isSketchBeingEdited() const {
+  const auto* sketch = getOther<Sketch>(getSketchId());
+  return sketch && sketch->isBeingEdited();
+}
+
 Err StairsRunAndLanding::convertToSketched_(ADocument*) { return warnAnd("Should not be called!"); }
 
 Err StairsRunAndLanding::convertToSketched(ADocument* aDoc) {

@@ -108,6 +108,7 @@ class StairsRunAndLanding : public Element {
   virtual double getTopElevation() const { return getMinHeight(); }
   virtual ElementId getSketchId() const;
   virtual void setSketchId(ElementId id);
+  bool isSketchBeingEdited() const;  // meanwhile the component keeps its old shape
   virtual bool dataAreReady() const { return true; }
   virtual bool isParametersValid() const { return true; }
   virtual bool validateCutPlanePos() const { return true; }

@@ -108,7 +108,7 @@ Owner<GRep> StairsRun::generateGRep(const DBView& view, bool* shown) const {
     *shown = false;
     return nullptr;
   }
-  if (const auto* sketch = getOther<Sketch>(getSketchId()); sketch && sketch->isBeingEdited()) {
+  if (isSketchBeingEdited()) {
     *shown = true;
     return generateSketchPlanGRep(&view, shown);
   }

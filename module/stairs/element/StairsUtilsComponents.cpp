@@ -5,7 +5,6 @@
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/GeomStep.h"
-#include "Velkin/Sketch.h"
 #include "frame/BuiltInParameters.h"
 #include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLanding.h"
@@ -50,8 +49,7 @@ bool StairsUtils::isStairsInSketchEditMode(const ADocument* adoc, ElementId stai
   const ElementIdSet& components = element->getStairsRunsAndLandings();
   return std::any_of(components.begin(), components.end(), [&](ElementId id) {
     const auto* component = adoc->get<StairsRunAndLanding>(id);
-    const auto* sketch = component ? adoc->get<Sketch>(component->getSketchId()) : nullptr;
-    return sketch && sketch->isBeingEdited();
+    return component && component->isSketchBeingEdited();
   });
 }
 

@@ -5,7 +5,6 @@
 #include "Tarvek/ADumpContext.h"
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/GeomStep.h"
-#include "Velkin/Sketch.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
 #include "frame/Warn.h"
 #include "stairs/element/StairsElement.h"
@@ -83,10 +82,7 @@ bool StairsLanding::isBeingConvertedToSketched() const {
   return cell && cell->getBeingCovertedToSketchedLanding();
 }
 
-bool StairsLanding::isEditingLandingSketch() const {
-  const auto* sketch = getOther<Sketch>(getSketchId());
-  return sketch && sketch->isBeingEdited();
-}
+bool StairsLanding::isEditingLandingSketch() const { return isSketchBeingEdited(); }
 
 ElementId StairsLanding::getSketchId() const {
   const StairsSketchedLandingCell* cell = getSketchedLandingCell();

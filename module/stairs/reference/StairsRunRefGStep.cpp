@@ -3,7 +3,6 @@
 #include "Orbisk/Geometry.h"
 #include "Orbisk/Plane.h"
 #include "Tarvek/ADDTable.h"
-#include "Velkin/Sketch.h"
 #include "curves/CurveLoopUtils.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
@@ -68,9 +67,7 @@ void StairsRunRefGStep::getParents(Arr<Atom>& parents) const {
 Err StairsRunRefGStep::regen(Element* element) {
   auto* run = as<StairsRun>(element);
   if (!run) return warnAnd("Host of this gstep should be kbz_stairsRun", ErrCode::ok);
-  if (!run->dataAreReady()) return ErrCode::ok;
-  const auto* sketch = run->getOther<Sketch>(run->getSketchId());
-  if (sketch && sketch->isBeingEdited()) return ErrCode::ok;
+  if (!run->dataAreReady() || run->isSketchBeingEdited()) return ErrCode::ok;
   run->preTouchElement();
   generateTreadTopFaces(*run);
   generateRefFaces(*run);

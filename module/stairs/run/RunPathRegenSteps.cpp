@@ -288,7 +288,8 @@ class StairsRunUpdateLayoutRegenStep : public RunStep {
     parents.append(Atom(run.isSketchedRun() ? StairsComponentAtom::sketch : StairsComponentAtom::runPath, run.getId()));
   }
   void work(StairsRun& run) override {
-    if (!run.getStairsRunCell()) return;
+    // Lines that the user moves one after another need not meet in between.
+    if (!run.getStairsRunCell() || run.isSketchBeingEdited()) return;
     traced(run, [&] {
       if (run.generateRunLayout() != ErrCode::ok) {
         // A preview may be unfinished.

@@ -4,7 +4,6 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/StyleSettings.h"
-#include "Velkin/Sketch.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
 #include "frame/TypeKind.h"
@@ -209,8 +208,7 @@ Err StairsRun::finishOrGetParents(Arr<Atom>* parents) {
     if (isSketchedRun()) parents->append(Atom(AtomKind::element, getSketchId()));
     return StairsRunAndLanding::finishOrGetParents(parents);
   }
-  const auto* sketch = getOther<Sketch>(getSketchId());
-  if (sketch && sketch->isBeingEdited()) return ErrCode::ok;
+  if (isSketchBeingEdited()) return ErrCode::ok;
 
   GRep& graphics = *getOrCreateAndAddBaseGRep();
   graphics.setGStyleId(getDocument()->getStyleSettings().getCategoryTable().getGStyleId(TypeKinds::stairs.category,

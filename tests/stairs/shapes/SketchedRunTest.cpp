@@ -1,3 +1,4 @@
+#include "TolvaneDB/MoveElements.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
 #include "curves/CurveArrays.h"
@@ -98,6 +99,47 @@ TEST_F(SketchedRunTest, FollowsItsSketchAndTakesItAlongWhenDeleted) {
   EXPECT_EQ(show(riserEndsOf(run)[3][0]), "(3,1.5,0)");
   edit([&] { document.deleteElementAndChildren(run.getId()); });
   EXPECT_TRUE(document.all<CurveElem>().empty());
+  EXPECT_EQ(findFaults(document), "");
+}
+
+// In between they do not meet.
+TEST_F(SketchedRunTest, ItsLinesAreMovedOneAfterAnother) {
+  const StairsRun& run = addSketched(withLanding());
+  edit([&] {
+    Sketch& sketch = *document.get<Sketch>(run.getSketchId());
+    sketch.startEditing();
+    const Arr<ElementId> lines = sketch.getAllElements();
+    Trf ahead;
+    ahead.setToTranslation({0.5, 0, 0});
+    EXPECT_EQ(transformElements(document, {lines[11]}, ahead), ErrCode::ok) << "the last riser";
+    for (const int i : {2, 5, 12}) {
+      const XYZ start = document.get<CurveElem>(lines[i])->getGeomCurve()->getEnd(0);
+      CDUtil::setLineEnds(*document.get<CurveElem>(lines[i]), start, {6.5, start.y, 0});
+    }
+    EXPECT_EQ(sketch.finishEditing(), ErrCode::ok);
+  });
+  EXPECT_EQ(show(riserEndsOf(run).back()[0]), "(6.5,1.5,0)");
+}
+
+TEST_F(SketchedRunTest, WhatIsJoinedAboveFollowsTheRisersThatAreDrawn) {
+  const StairsRun &lower = addSketched(withLanding()), &upper = addRunAfter(lower, 3, 4);
+  edit([&] { StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId()); });
+  const double height = upper.getTopElevation();
+  Sketch& sketch = *document.get<Sketch>(lower.getSketchId());
+  ElementId riser;
+  edit([&] {
+    sketch.startEditing();
+    riser = sketch.drawCurve(makeOwner<GLine>(XYZ(3, -1.5, 0), XYZ(3, 1.5, 0)))->getId();
+    EXPECT_EQ(sketch.finishEditing(), ErrCode::ok);
+  });
+  EXPECT_EQ(upper.getTopElevation(), height + 0.5);
+  EXPECT_EQ(findFaults(document), "");
+  edit([&] {
+    sketch.startEditing();
+    document.deleteElementAndChildren(riser);
+    EXPECT_EQ(sketch.finishEditing(), ErrCode::ok);
+  });
+  EXPECT_EQ(upper.getTopElevation(), height);
   EXPECT_EQ(findFaults(document), "");
 }
 

@@ -41,7 +41,7 @@ Err StairsSketchedRunCell::generateLayoutOrGetParents(Arr<Atom>* parents) {
   if (run->generateSketchRunLayout(m_flipped) != ErrCode::ok)
     return postFailure(*run, AscendraFailures::FailToReOrientSketchCurvesFailure), ErrCode::ok;
   findPathSegments(*run);
-  run->setTopElevation(run->getTopElevation());
+  run->giveTopElevation(run->getTopElevation());  // risers may have been drawn or deleted
   return ErrCode::ok;
 }
 
