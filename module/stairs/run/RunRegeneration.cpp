@@ -79,9 +79,10 @@ void StairsRun::propagateStep(const Atom& fired, RegenStepRepository& repository
       repository.addStep(createAdjustRunLengthStep(getId(), findMovingEnd(fired.third == 1)), getDocAccess());
   } else if (fired.kind == StairsComponentAtom::runCell || fired.kind == StairsComponentAtom::sketch) {
     offerStepsOfFollowers(repository);
-  } else if (isParameter(RunParameter::beginWithRiser) || isParameter(RunParameter::endWithRiser) ||
-             fired.kind == StairsComponentAtom::givenTop) {
-    offerRiserShifts(repository);
+  } else if (isParameter(RunParameter::beginWithRiser) || isParameter(RunParameter::endWithRiser)) {
+    offerRiserShifts(repository, false);
+  } else if (fired.kind == StairsComponentAtom::givenTop) {
+    offerRiserShifts(repository, true);
   }
 }
 
@@ -105,17 +106,18 @@ void StairsRun::offerStepsOfFollowers(RegenStepRepository& repository) const {
   }
 }
 
-// The component, and what can be reached from it by walking upwards.
-static ElementIdSet findComponentsAbove(const ADocument& document, ElementId first) {
+// The component, and what can be reached from it by walking upwards over runs for which the test holds.
+static ElementIdSet findComponentsAbove(const ADocument& document, ElementId first,
+                                        const std::function<bool(const StairsRun&)>& isWalked) {
   ElementIdSet found, pending{first};
   while (!pending.empty()) {
     const ElementId id = pending[0];
     pending.removeAt(0);
     const auto* component = document.get<StairsRunAndLanding>(id);
-    if (!component || !found.insert(id).second) continue;
+    const auto* run = as<StairsRun>(component);
+    if (!component || (run && !isWalked(*run)) || !found.insert(id).second) continue;
     for (const StairsLogicJoin& join : component->getLogicJoinInfo().getAllJoins())
-      if (component->isRun() ? join.getThisJoinEndType() == EndTypes::ET_RunEnd
-                             : join.getPeerJoinEndType() == EndTypes::ET_RunStart)
+      if (run ? join.getThisJoinEndType() == EndTypes::ET_RunEnd : join.getPeerJoinEndType() == EndTypes::ET_RunStart)
         pending.insert(join.getPeerElementId());
   }
   return found;
@@ -127,9 +129,24 @@ static bool leadsTo(const StairsRun& run, const ElementIdSet& components) {
   });
 }
 
+// Whether it can begin higher or lower without ending so: it gets shorter or longer at its free end, or at a landing
+// below that takes any depth.
+static bool canKeepItsTop(const StairsRun& run) {
+  const StairsLanding* below = run.getLogicJoinedLanding(EndTypes::ET_RunStart);
+  return !run.isSketchedRun() &&
+         (!run.getLogicJoinInfo().findAtEnd(EndTypes::ET_RunEnd) || (below && below->getIsAutomatic()));
+}
+
+static bool endOnTheirFloor(const StairsElement& stairs, const ElementIdSet& components) {
+  return std::ranges::any_of(components, [&](ElementId id) {
+    const auto* component = stairs.getOther<StairsRunAndLanding>(id);
+    return component && doublesAlmostEqual(component->getTopElevation(), stairs.getStairsTopElevation());
+  });
+}
+
 // The top of the run moved by whole risers: what is joined above it follows. Another run that leads up to there gets
 // its top moved, and keeps its foot.
-void StairsRun::offerRiserShifts(RegenStepRepository& repository) const {
+void StairsRun::offerRiserShifts(RegenStepRepository& repository, bool keepsFloor) const {
   if (getCompatibleCrvInfo().numRisers() == 0) return;
   Arr<ElementId> nextIds;
   getPrevAndNextComponentIds(nullptr, &nextIds);
@@ -141,8 +158,13 @@ void StairsRun::offerRiserShifts(RegenStepRepository& repository) const {
   const StairsLogicJoin* join = getLogicJoinInfo().findAtEnd(EndTypes::ET_RunEnd);
   if (!join) return;
   ElementIdSet connected;
-  StairsUtils::getStairsComponetsConnectToLogicJoin(getDocAccess(), *join, connected);
-  const ElementIdSet above = findComponentsAbove(*getDocument(), join->getPeerElementId());
+  const ElementId landing = join->getPeerElementId();
+  const ElementIdSet above = findComponentsAbove(*getDocument(), landing, [](const StairsRun&) { return true; });
+  // Where the stairs has reached its floor, the landing alone follows: the next flight that can gives and takes risers.
+  if (keepsFloor && getStairs() && endOnTheirFloor(*getStairs(), above))
+    connected = findComponentsAbove(*getDocument(), landing, std::not_fn(canKeepItsTop));
+  else
+    StairsUtils::getStairsComponetsConnectToLogicJoin(getDocAccess(), *join, connected);
   OwnerArr<RegenStep> steps;
   for (ElementId id : connected) {
     const auto* component = getOther<StairsRunAndLanding>(id);

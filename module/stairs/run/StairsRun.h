@@ -416,7 +416,7 @@ class StairsRun : public StairsRunAndLanding {
   int moveToRiserLine(bool isTop, double elevation, double& stored, int oldIndex);  // answers its index
   int findMovingEnd(bool topChanged) const;
   void offerStepsOfFollowers(RegenStepRepository& repository) const;
-  void offerRiserShifts(RegenStepRepository& repository) const;
+  void offerRiserShifts(RegenStepRepository& repository, bool keepsFloor) const;
   void setWithRiser(bool& flag, bool on, std::int64_t parameter);
   double getStringerWidthFromStairsType(bool left) const;
 

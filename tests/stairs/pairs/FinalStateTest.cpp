@@ -155,6 +155,35 @@ TEST_F(FinalState, WhatIsAboveARunFollowsItsTop) {
         }
 }
 
+TEST_F(FinalState, AStairsThatReachesItsFloorStaysThere) {
+  StairsRun &lower = addRun({0, 0, 0}, {9, 0, 0}), &upper = addRun({13, 0, 5}, {22, 0, 5});
+  join(lower, upper);
+  for (const double top : {6., 4., 5.}) {
+    edit([&] { lower.setRelativeTopElevationForAPI(top); });
+    EXPECT_NEAR(upper.getBottomElevation(), top, 1e-9);
+    EXPECT_NEAR(upper.getTopElevation(), 10, 1e-9);
+  }
+}
+
+// The flight between landings that were drawn cannot get shorter, so the last one does.
+TEST_F(FinalState, AStairsWithDrawnLandingsStaysOnItsFloorToo) {
+  StairsRun &lower = addRun({0, 0, 0}, {6, 0, 0}), &middle = addRun({9, 0, 3.5}, {15, 0, 3.5}),
+            &upper = addRun({18, 0, 7}, {23, 0, 7});
+  for (StairsRun* run : {&lower, &middle})
+    edit([&] {
+      const ElementId landing =
+          StairsLanding::createAutomaticLanding(&document, run->getId(), (run == &lower ? middle : upper).getId())[0];
+      EXPECT_EQ(document.get<StairsLanding>(landing)->convertToSketched(&document), ErrCode::ok);
+    });
+  const std::string before = describe(*stairs);
+  for (const double top : {4.5, 3., 3.5}) {
+    edit([&] { lower.setRelativeTopElevationForAPI(top); });
+    EXPECT_NEAR(middle.getTopElevation(), top + 3.5, 1e-9);
+    EXPECT_NEAR(upper.getTopElevation(), 10, 1e-9);
+  }
+  EXPECT_EQ(describe(*stairs), before);
+}
+
 // Its flights overlap meanwhile, and no side is left for a railing.
 TEST(FinalStateOfAHouse, RailingsOutliveAWidthThatIsTakenBack) {
   HouseWithRailings house({.turns = {BackOnTheLeft}});
