@@ -91,6 +91,11 @@ bool Stairs_Legacy::isRealRiser(int riser) const {
   return !type || !((riser == 0 && type->startWithTread()) || (type->endWithTread() && riser == getLastRiserLine()));
 }
 
+double Stairs_Legacy::getHeightOfSketchedRisers() const {
+  const int risers = getNumRisers() - countEndTreads() - 1;
+  return risers > 0 ? getHeight() / risers : m_riserHeight;
+}
+
 double Stairs_Legacy::setActualRiserHeightAndTreadDepth(double wanted, bool quiet) {
   if (!(wanted >= almostZero)) return wanted;
   const double height = getHeight();

@@ -123,7 +123,8 @@ Err Stairs_Legacy::setParameterValueImpl(ElementId id, const ParameterValue& val
     case Shared::baseLevelOffset:
     case Shared::topLevelOffset:
       if (const Err err = Element::setParameterValueImpl(id, value)) return err;
-      followHeight(m_riserHeight);
+      // The oldest stairs have no step that does so.
+      followHeight(m_version < 4 && !isSketchBeingEdited() ? getHeightOfSketchedRisers() : m_riserHeight);
       return ErrCode::ok;
     case Shared::baseLevel:
     case Shared::topLevel:

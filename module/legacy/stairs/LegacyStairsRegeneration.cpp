@@ -26,9 +26,7 @@ class UpdateActualHeight : public RegenStep {
       for (ElementId level : {stairs->getBottomId(), stairs->getTopId()})
         if (level.isValid()) parents->append(Atom(AtomKind::levelHeight, level));
     } else if (!std::exchange(stairs->m_skipNextHeightUpdate, false) && !stairs->isSketchBeingEdited()) {
-      const int risers = stairs->getNumRisers() - stairs->countEndTreads() - 1;
-      stairs->setActualRiserHeightAndTreadDepth(risers > 0 ? stairs->getHeight() / risers : stairs->getRiserHeight(),
-                                                true);
+      stairs->setActualRiserHeightAndTreadDepth(stairs->getHeightOfSketchedRisers(), true);
     }
     return ErrCode::ok;
   }

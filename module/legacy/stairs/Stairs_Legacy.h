@@ -102,7 +102,10 @@ class Stairs_Legacy : public Element {
   virtual int getNumDesiredRisers(double length) const;
   virtual int getRiserDeficit() const { return getNumDesiredRisers(-1) - getNumRisers(); }
   virtual bool isRealRiser(int riser) const;
-  // Takes the nearest height that divides the stairs evenly and that the type allows; the tread depth follows.
+  // With which the sketched risers reach the top.
+  double getHeightOfSketchedRisers() const;
+  // Takes the nearest height that divides the stairs evenly and that the type allows. The tread depth follows the rule
+  // of the type's calculator; without one it stays, if it is no less than the type's least.
   double setActualRiserHeightAndTreadDepth(double wanted, bool quiet);
   void getRiserTanAngle(double* slant, double* frontOffset) const;
   virtual ElementId getRunIdAtRiser(const IntStairInfo* riser) const;

@@ -4,6 +4,7 @@
 #include "Orbisk/SweptSolid.h"
 #include "curves/CurveLoopUtils.h"
 #include "curves/LegacyStairsUtil.h"
+#include "curves/MovedOutline.h"
 #include "legacy/stairs/SketchLines.h"
 #include "legacy/stairs/StairsAttributes.h"
 #include "legacy/stairs/Stairs_Legacy.h"
@@ -114,19 +115,24 @@ class OlderFaceBuilder {
     using namespace StairsRailingGRepConstructionUtils;
     const IntStairInfo &from = riserAt(index), &to = riserAt(index + 1);
     auto outline = makeOwner<CurveLoop>();
-    if (addRiserToLoop(m_symbol.getDocAccess(), *outline, from, true, nullptr, m_shape.nosingWidth) ||
-        addBndryToLoop(*outline, m_symbol.getLeftBdry(), from.m_leftInt, from.m_leftParam, to.m_leftInt, to.m_leftParam,
+    std::vector<bool> isRiser;
+    const auto mark = [&](bool ofRiser) { isRiser.resize(static_cast<std::size_t>(outline->numCurves()), ofRiser); };
+    if (addRiserToLoop(m_symbol.getDocAccess(), *outline, from, true, nullptr, m_shape.nosingWidth)) return nullptr;
+    mark(true);
+    if (addBndryToLoop(*outline, m_symbol.getLeftBdry(), from.m_leftInt, from.m_leftParam, to.m_leftInt, to.m_leftParam,
                        false))
       return nullptr;
+    mark(false);
     StairsGRepUtils::appendCurveLoop(outline.get(), &back);
+    mark(true);
     if (addBndryToLoop(*outline, m_symbol.getRightBdry(), to.m_rightInt, to.m_rightParam, from.m_rightInt,
                        from.m_rightParam, true))
       return nullptr;
+    mark(false);
     m_nextCurveId = StairsGRepUtils::numberCurves(*outline, m_nextCurveId);
     StairsGRepUtils::moveCurveLoopToElevation(outline.get(), footOf(index + 1));
     outline->setIsOpen(false);
-    if (outline->trimCurvesToNbrs({true}, nullptr, true) || !removeBacktrackingLines(*outline) || !outline->isValid())
-      return nullptr;
+    if (closeMovedOutline(*outline, isRiser, nullptr) || !outline->isValid()) return nullptr;
     return outline;
   }
 

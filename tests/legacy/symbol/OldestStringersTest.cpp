@@ -23,6 +23,31 @@ double volumeOfOlderStairs(const Stairs_Legacy& stairs) {
   return volume;
 }
 
+TEST(OldestStairsDocuments, EndAtTheirTopWhenAnOffsetIsTakenBack) {
+  const auto document = OlderDocument("stairs/oldest-stairs").load();
+  Stairs_Legacy& stairs = *document->all<Stairs_Legacy>()[0];
+  for (const double offset : {0.15, 0.}) {
+    Transaction transaction(document.get(), "offset");
+    stairs.setParameterValue(ElementId(StairsParameter::topLevelOffset), DoubleParameterValue(offset));
+    ASSERT_EQ(transaction.commit(), TransactionStatus::Committed);
+  }
+  EXPECT_DOUBLE_EQ(stairs.getRiserHeight(), 0.5);
+}
+
+// The flights touch in the corner, so that their sides cross there when they get wider.
+TEST(OldestStairsDocuments, TakeAnotherWidth) {
+  const auto document = OlderDocument("stairs/oldest-l-stairs").load();
+  Stairs_Legacy& stairs = *document->all<Stairs_Legacy>()[0];
+  const double width = stairs.getWidth(), volume = volumeOfOlderStairs(stairs);
+  for (const double wider : {0.5, -0.5, 0.}) {
+    Transaction transaction(document.get(), "width");
+    stairs.setTreadWidth(width + wider);
+    ASSERT_EQ(transaction.commit(), TransactionStatus::Committed) << wider;
+    EXPECT_GT((volumeOfOlderStairs(stairs) - volume) * wider, wider == 0 ? -1e-6 : 0.1) << wider;
+  }
+  EXPECT_NEAR(volumeOfOlderStairs(stairs), volume, 1e-6);
+}
+
 TEST(OldestStairsDocuments, HaveTheirStringersAndFollowAnEdit) {
   const double straightPlate = 0.2 * (plateArea(7) - underFloor);
   // The lower flight reaches 0.2 under the landing, the upper one stands on the lower edge of its frame.
