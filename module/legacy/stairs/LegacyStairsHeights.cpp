@@ -146,7 +146,7 @@ void Stairs_Legacy::setActualTreadDepth() {
   if (!type) return;
   const int treads = type->useStairCalc() ? type->getCalcRuleTreadMultiplier() : 0;
   setTreadDepth(treads ? (type->getCalcRuleTargetResult() - type->getCalcRuleRiserMultiplier() * m_riserHeight) / treads
-                       : type->getMinTreadDepth());
+                       : std::max(m_treadDepth, type->getMinTreadDepth()));
 }
 
 double Stairs_Legacy::getTreadWidth() const {

@@ -199,6 +199,17 @@ TEST_F(OlderStairs, KeepsItsRisersWhenLevelsMove) {
                                                 IntegerParameterValue(count)));
 }
 
+TEST_F(OlderStairs, KeepsItsOwnTreadDepthWhenLevelsMove) {
+  drawStraight();
+  finish();
+  set(StairsParameter::actualTreadDepth, 1.1);
+  for (const double elevation : {3.9, 4.}) {
+    document.get<Level>(upper)->setElevation(elevation);
+    regenerate();
+    EXPECT_DOUBLE_EQ(stairs().getTreadDepth(), 1.1);
+  }
+}
+
 TEST_F(OlderStairs, KeepsItsRisersWhenWholeRisersOfHeightGo) {
   drawStraight();
   finish();
