@@ -15,6 +15,8 @@
 #include "legacy/stairs/SketchLines.h"
 #include "legacy/stairs/Stairs_Legacy.h"
 #include "legacy/stairs/Stairs_LegacyMoveHelper.h"
+#include "railing/element/BaseRailing.h"
+#include "railing/symbol/BaseRailingSym.h"
 #include "stairs/component/StairsCurveData.h"
 #include "stairs/element/StairsRailings.h"
 
@@ -109,6 +111,13 @@ void Stairs_Legacy::flipStairsOrientation() {
     std::ranges::reverse(runs[i].m_landingCenterLineIds);
   }
   exchangeSidesOf(*this);
+  const Arr<ElementId> railings = m_registeredRailings;
+  for (ElementId id : railings) {  // they stay where they are
+    auto* railing = getOther<BaseRailing>(id);
+    if (!railing || railing->getRegisteredLocation() < 0) continue;
+    railing->makeRegistered(1 - railing->getRegisteredLocation());
+    if (BaseRailingSym* symbol = railing->getBaseRailingSym()) symbol->flipOrientation();
+  }
   std::swap(m_upOffset, m_downOffset);
   markAtomTouched(AtomKind::element);
 }

@@ -95,7 +95,7 @@ bool OldStairsRailingHostHelper::isRailingVisible() const {
 
 bool OldStairsRailingHostHelper::isHostInEditMode() const {
   const Stairs_Legacy* stairs = getLegacyStairs();
-  return stairs && (!stairs->getSketch() || stairs->isSketchBeingEdited());
+  return stairs && (!stairs->getSketch() || stairs->isSketchBeingEdited() || stairs->hasLandingsToLayOut());
 }
 
 void OldStairsRailingHostHelper::addHostParents(Arr<Atom>& parents, const BaseRailing&) const {

@@ -12,7 +12,9 @@
 #include "legacy/stairs/SketchLines.h"
 #include "legacy/stairs/StairsAttributes.h"
 #include "legacy/symbol/StairsSym_Legacy.h"
+#include "railing/element/BaseRailing.h"
 #include "stairs/component/StairsCurveData.h"
+#include "stairs/element/StairsRailings.h"
 #include "stairs/element/StairsUtils.h"
 
 RUNTIME_CLASS_IMPL_AS(
@@ -102,8 +104,10 @@ void Stairs_Legacy::fieldsReplaced() {
 
 void Stairs_Legacy::setBottomId(ElementId levelId) {
   const ElementId before = m_bottomId;
-  if (setField(m_bottomId, levelId, AtomKind::parameter, StairsParameter::baseLevel))
-    StairsUtils::takeSketchToLevel(getSketch(), before, levelId);
+  if (!setField(m_bottomId, levelId, AtomKind::parameter, StairsParameter::baseLevel)) return;
+  StairsUtils::takeSketchToLevel(getSketch(), before, levelId);
+  for (ElementId id : RailingUtils::getHostedRailings(*this))
+    StairsUtils::takeSketchToLevel(getOther<Sketch>(getOther<BaseRailing>(id)->getSketchId()), before, levelId);
 }
 
 void Stairs_Legacy::setTopId(ElementId levelId) {

@@ -142,6 +142,20 @@ TEST_F(Ramps, AStraightOneRisesByItsSlope) {
   EXPECT_NEAR(volumeOf(*loaded->get<Ramp>(rampId)), 72, 1e-6);
 }
 
+TEST_F(Ramps, RailingsStayOnTheirSideWhenItIsFlipped) {
+  defaultRailingType(document);
+  drawStraight();
+  finish();
+  const BaseRailing& railing = *document.all<BaseRailing>()[0];
+  Owner<CurveLoop> path = railing.getPathLoop(false, true);
+  path->flip();
+  const bool wasFlipped = railing.isFlipped();
+  ramp().flipStairsOrientation();
+  regenerate();
+  EXPECT_EQ(showPath(railing), show(path));
+  EXPECT_NE(railing.isFlipped(), wasFlipped);
+}
+
 TEST_F(Ramps, BalustersAreCutToTheSlope) {
   defaultRailingType(document);
   drawStraight();

@@ -237,6 +237,33 @@ TEST_F(OlderStairs, KeepsItsHeightWhenItsTopLevelGoes) {
   EXPECT_DOUBLE_EQ(stairs().getMaxHeight(), 4);
 }
 
+TEST_F(OlderStairs, TakesItsRailingsToAnotherBaseLevel) {
+  defaultRailingType(document);
+  drawStraight();
+  finish();
+  document.all<BaseRailing>()[0]->unregisterRailing();  // its path is its own from now on
+  regenerate();
+  const ElementId other = document.addElement(makeOwner<Level>(&document, 0.));
+  stairs().setParameterValue(ElementId(StairsParameter::baseLevel), ElementIdParameterValue(other));
+  regenerate();
+  document.deleteElementAndChildren(ground);
+  regenerate();
+  EXPECT_EQ(document.all<BaseRailing>().size(), 2);
+}
+
+// The railings come after the landing.
+TEST_F(OlderStairs, LaysOutItsLandingBeforeItsRailings) {
+  defaultRailingType(document);
+  sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
+  sketch().run(GLine({5, 2, 0}, {5, 5, 0}));
+  finish();
+  for (const double width : {3.5, 2.5, 3.}) {
+    stairs().setTreadWidth(width);
+    regenerate();
+  }
+  for (const DebugWarning& warning : debugWarnings()) ADD_FAILURE() << warning.message.c_str();
+}
+
 TEST_F(OlderStairs, EndTreadsDoNotRise) {
   type().setHasFirstRiser(false);
   type().setHasLastRiser(false);
