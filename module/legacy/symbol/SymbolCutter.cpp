@@ -99,6 +99,17 @@ class RunCutter {
     return makeFlatCutterPiece(*outline, bottom, height, m_style);
   }
 
+  Owner<GLine> makeChord(int riser) const {
+    return StairsRailingGRepConstructionUtils::makeRiserChordLine(m_symbol.getDocAccess(),
+                                                                  m_symbol.getRiserByNum(riser));
+  }
+
+  double findDepth() const {
+    const Owner<GLine> first = makeChord(m_run.m_firstRiser), last = makeChord(m_run.m_lastRiser);
+    return first && last ? std::max(pntLineDist(last->getEnd(0), *first), pntLineDist(last->getEnd(1), *first)) : 0;
+  }
+
+  // Empty for a narrow step of which the undersides beside it leave nothing.
   Owner<Geometry> makeLanding() const {
     const double bottom = getLandingUndersideElevation(m_run);
     int first = m_run.m_firstRiser, last = m_run.m_lastRiser;
@@ -109,8 +120,9 @@ class RunCutter {
     // Under a spiral it takes a whole tread more, and is cut back.
     if (isSpiralRecord(m_before)) first -= std::exchange(front, 0) > 0;
     if (isSpiralRecord(m_after)) last += std::exchange(back, 0) > 0;
-    Owner<Geometry> block =
-        extrude(makeOutline(first, last, front, back), bottom, heightOver(m_run.m_origin.z - bottom));
+    Owner<CurveLoop> outline = makeOutline(first, last, front, back);
+    if (!outline && findDepth() + front + back <= 0) return m_style.build.newGeometry();
+    Owner<Geometry> block = extrude(std::move(outline), bottom, heightOver(m_run.m_origin.z - bottom));
     for (const bool isBefore : {false, true})
       if (const StairsRunInfo* spiral = isBefore ? m_before : m_after;
           block && isSpiralRecord(spiral) && std::abs(spiral->m_slope) > almostZero) {
@@ -125,8 +137,7 @@ class RunCutter {
   // Where the plane underside meets that of the landing beside it. The riser lines of a drawn flight are parallel but
   // for a hair, so one of them moved there would miss it by as much.
   void shareJointWith(const StairsRunInfo* landing, int riser) const {
-    const IntStairInfo* record = m_symbol.getRiserByNum(riser);
-    const Owner<GLine> chord = StairsRailingGRepConstructionUtils::makeRiserChordLine(m_symbol.getDocAccess(), record);
+    const Owner<GLine> chord = makeChord(riser);
     if (!isFlatRecord(landing) || !chord || std::abs(m_run.m_slope) <= almostZero) return;
     const XYZ onJoint =
         m_run.m_origin +
@@ -220,6 +231,8 @@ Err createStairsCutterGeom(const StairsSym_Legacy& symbol, const Arr<FillerRecor
   for (Owner<Geometry>& piece : pieces) {
     if (!piece)
       build.warn(SolidWarning::monolithicFiller);
+    else if (piece->geomIsEmpty())
+      continue;
     else if (const Err err = booleanSolidsAbsorbSecondOperand(cutter, *piece, BooleanKind::Union))
       return err;
   }

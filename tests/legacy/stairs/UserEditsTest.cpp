@@ -191,6 +191,18 @@ TEST(RiserMovedByHand, KeepsTheEndsOfTheSides) {
       for (const ElementId side : {run.m_leftBdryId, run.m_rightBdryId})
         EXPECT_NEAR(site.document.get<CurveElem>(side)->getGeomCurve()->getEnd(end).x, place, 1e-9);
     }
+// Where the step before it is deeper, a landing for the underside, nothing is left of the next one.
+TEST(RiserMovedByHand, LeavesNoGapInACastFlight) {
+  Site site;
+  site.type().setMonolithicStairs(true);
+  site.drawStraight();
+  site.finish();
+  site.stairs().getSketch()->startEditing();
+  site.moveRiser(3, {0.3, 0, 0});
+  site.finish();
+  EXPECT_FALSE(site.document.get<StairsSym_Legacy>(site.symbol().getId())->getWarningsTable()->getWarning(23));
+}
+
   }
 }
 
