@@ -15,15 +15,12 @@ std::optional<std::array<CurveElem*, 2>> findSidesOfRuns(const Stairs_Legacy& st
   const int index = stairs.findRunIdx(side.runLine);
   const RunBoundaryInfo *lower = stairs.getRunInfo(index), *upper = stairs.getRunInfo(index + 1);
   if (!lower || !upper) return {};
-  const auto lineOf = [&](const RunBoundaryInfo& run) {
-    return stairs.getOther<CurveElem>(side.isLeft ? run.m_leftBdryId : run.m_rightBdryId);
-  };
-  const std::array lines{lineOf(*lower), lineOf(*upper)};
+  const std::array lines{stairs.findSideOfRun(*lower, side.isLeft, 1), stairs.findSideOfRun(*upper, side.isLeft, 0)};
   return lines[0] && lines[1] ? std::optional(lines) : std::nullopt;
 }
 
-std::optional<OwnerArr<GCurve>> computeCurves(const Stairs_Legacy& stairs, const LandingSide& side) {
-  Owner<LandingCurves> landing = stairs.layOutLanding(stairs.findRunIdx(side.runLine));
+std::optional<OwnerArr<GCurve>> computeCurves(const Stairs_Legacy& stairs, const LandingSide& side, double width) {
+  Owner<LandingCurves> landing = stairs.layOutLanding(side, width);
   if (!landing) return {};
   return side.isLeft ? landing->relinquishLeftBoundary() : landing->relinquishRightBoundary();
 }
@@ -72,7 +69,7 @@ void leaveJointsThatCameApart(const Arr<CurveElem*>& lines) {
 // Lines of other landings may end in the same corners, so what is joined does not tell the way.
 std::optional<Arr<ElementId>> findLaidOutLines(const Stairs_Legacy& stairs, const LandingSide& side,
                                                const LandingLines& others) {
-  const auto curves = computeCurves(stairs, side);
+  const auto curves = computeCurves(stairs, side, stairs.getWidthOfLines());
   const auto sides = findSidesOfRuns(stairs, side);
   if (!curves || !sides) return {};
   Arr<CurveElem*> free = stairs.getSketchLines(StairsCurveData::Boundary);
@@ -98,14 +95,14 @@ std::optional<Arr<ElementId>> findLaidOutLines(const Stairs_Legacy& stairs, cons
 }
 
 bool areLaidOut(const Stairs_Legacy& stairs, const LandingSide& side, const Arr<ElementId>& lines) {
-  const auto curves = computeCurves(stairs, side);
+  const auto curves = computeCurves(stairs, side, stairs.getTreadWidth());
   return curves && std::ranges::equal(findSketchLines(stairs, lines), *curves, isAt);
 }
 
 void layOut(Stairs_Legacy& stairs, const LandingLines& landings) {
   std::vector<Arr<CurveElem*>> chains;
   for (const auto& [side, lines] : landings) {
-    auto curves = computeCurves(stairs, side);
+    auto curves = computeCurves(stairs, side, stairs.getTreadWidth());
     if (!curves) continue;
     const auto [lower, upper] = *findSidesOfRuns(stairs, side);
     Arr<CurveElem*>& chain =

@@ -153,7 +153,10 @@ double Stairs_Legacy::getTreadWidth() const {
   return getParamStore().getDouble(ElementId(LegacyStairsParameter::width));
 }
 
-void Stairs_Legacy::setTreadWidth(double width) { addParamDouble(ElementId(LegacyStairsParameter::width), width); }
+void Stairs_Legacy::setTreadWidth(double width) {
+  if (getNumRuns() > 0) m_widthOfLines = getWidthOfLines();
+  addParamDouble(ElementId(LegacyStairsParameter::width), width);
+}
 
 double Stairs_Legacy::getTreadThickness() const { return findType() ? findType()->getTreadThickness() : 0; }
 

@@ -117,6 +117,9 @@ Err Stairs_Legacy::setParameterValueImpl(ElementId id, const ParameterValue& val
         warn("Actual stair riser height is bigger than allowed max");
       setActualRiserHeightAndTreadDepth(value.asDouble(), false);
       return ErrCode::ok;
+    case Own::width:
+      setTreadWidth(value.asDouble());
+      return ErrCode::ok;
     case Shared::actualTreadDepth:
       setTreadDepth(value.asDouble());
       return ErrCode::ok;

@@ -29,15 +29,23 @@ std::optional<ArcRunEndInfo> findCommonCircle(const GArc* previous, const GArc* 
                        width};
 }
 
-Owner<LandingCurves> makeLanding(const Stairs_Legacy& stairs, const RunBoundaryInfo& run, const RunBoundaryInfo& next,
-                                 double width) {
-  const auto curve = [&](ElementId id) { return findSketchCurve(stairs, id); };
-  const std::array sides{curve(run.m_leftBdryId), curve(run.m_rightBdryId), curve(next.m_leftBdryId),
-                         curve(next.m_rightBdryId)};
+using RunSides = std::array<const GCurve*, 4>;  // left and right, of the lower run, then of the upper one
+
+RunSides findSides(const Stairs_Legacy& stairs, const RunBoundaryInfo& run, const RunBoundaryInfo& next) {
+  const auto side = [&](const RunBoundaryInfo& of, bool isLeft) {
+    const CurveElem* line = stairs.findSideOfRun(of, isLeft, &of == &run);
+    return line ? line->getGeomCurve() : nullptr;
+  };
+  return {side(run, true), side(run, false), side(next, true), side(next, false)};
+}
+
+Owner<LandingCurves> makeLanding(const Stairs_Legacy& stairs, ElementId runLine, ElementId nextRunLine,
+                                 const RunSides& sides, double width) {
   if (std::ranges::count(sides, nullptr)) return nullptr;
   const auto ends = RunEndInfo::create(sides[0], sides[1], sides[2], sides[3], width);
   if (!ends) return warnAnd("error in Stairs_Legacy::createLanding.", nullptr);
-  const auto circle = findCommonCircle(as<GArc>(curve(run.m_runId)), as<GArc>(curve(next.m_runId)), width);
+  const auto circle = findCommonCircle(as<GArc>(findSketchCurve(stairs, runLine)),
+                                       as<GArc>(findSketchCurve(stairs, nextRunLine)), width);
   if (circle && (circle->endAngle - circle->startAngle) * circle->radius <= vertexTolerance) return nullptr;
   return LandingCurves::create(*ends, circle ? &*circle : nullptr, nullptr, nullptr, nullptr);
 }
@@ -78,6 +86,24 @@ const RunBoundaryInfo* Stairs_Legacy::findRunOfRiser(ElementId riser) const {
   return at == m_runBdryMap.end() ? nullptr : &*at;
 }
 
+bool Stairs_Legacy::isSideOfRun(const RunBoundaryInfo& run, ElementId line) const {
+  const StairsCurveData* data = getStairsCurveData(getOther<CurveElem>(line));
+  return data && data->getCurveType() == StairsCurveData::Boundary &&
+         (line == run.m_leftBdryId || line == run.m_rightBdryId || data->belongsToRun(run.m_runId));
+}
+
+CurveElem* Stairs_Legacy::findSideOfRun(const RunBoundaryInfo& run, bool isLeft, int end) const {
+  auto* line = getOther<CurveElem>(isLeft ? run.m_leftBdryId : run.m_rightBdryId);
+  for (int i = getSketchLines().count(); line && i > 0; --i) {
+    const Arr<EndInfo>& joint = line->getCurveDriver()->getElemsAtControlJoin(end);
+    const auto next = std::ranges::find_if(
+        joint, [&](const EndInfo& joined) { return joined.end == 1 - end && isSideOfRun(run, joined.id); });
+    if (next == joint.end()) break;
+    line = getOther<CurveElem>(next->id);
+  }
+  return line;
+}
+
 ElementId Stairs_Legacy::getOneRunId(int index) const {
   return getRunInfo(index) ? getRunInfo(index)->m_runId : invalidElementId;
 }
@@ -109,8 +135,6 @@ void Stairs_Legacy::setStairsCurveTag(CurveElem& line, int tag) {
 void Stairs_Legacy::addRun(ElementId runLine, ElementId left, ElementId right, const Arr<ElementId>& risers,
                            bool continuesPrevious) {
   addRunBase(runLine, left, right, risers, continuesPrevious, getTreadDepth());
-  // The step counts the treads by it, also for an arc that is dragged before the first regeneration.
-  if (const GCurve* curve = findSketchCurve(*this, runLine)) m_runBdryMap.back().m_runLength = curve->approxLength();
   getGeomStepsForWrite().addGStep(makeOwner<StairsRunGStep>(runLine));
   getGeomStepsForWrite().addGStep(makeOwner<StairsRunLengthGStep>(runLine));
 }
@@ -121,7 +145,7 @@ void Stairs_Legacy::addRunBase(ElementId runLine, ElementId left, ElementId righ
   if (continuesPrevious && !runs.empty() && !risers.empty()) runs.back().m_orderedRiserIds.append(risers.front());
   RunBoundaryInfo& run = runs.emplace_back();
   run.m_actualTreadLength = treadLength;
-  run.m_runLength = getParamSpan(findSketchCurve(*this, runLine));
+  if (const GCurve* curve = findSketchCurve(*this, runLine)) run.m_runLength = curve->approxLength();
   run.m_runId = runLine;
   run.m_leftBdryId = left;
   run.m_rightBdryId = right;
@@ -138,6 +162,7 @@ ElementId Stairs_Legacy::extendRun(ElementId runLine, ElementId left, ElementId 
     if (const GCurve* curve = findSketchCurve(*this, old))
       CDUtil::setCurveEndParam(*getOther<CurveElem>(old), 1,
                                curve->getEndParam(1) + getParamSpan(findSketchCurve(*this, piece)));
+  if (const GCurve* curve = findSketchCurve(*this, run.m_runId)) run.m_runLength = curve->approxLength();
   return run.m_runId;
 }
 
@@ -175,7 +200,8 @@ int Stairs_Legacy::createLanding(ElementId nextLeft, ElementId nextRight, Elemen
   next.m_runId = nextRunLine;
   next.m_leftBdryId = nextLeft;
   next.m_rightBdryId = nextRight;
-  Owner<LandingCurves> landing = makeLanding(*this, *run, next, getTreadWidth());
+  Owner<LandingCurves> landing =
+      makeLanding(*this, run->m_runId, nextRunLine, findSides(*this, *run, next), getTreadWidth());
   if (!landing) return 0;
   const int onTheLeft = landing->getLeftBoundaryCurveNumber();
   if (boundaries) *boundaries = landing->relinquishAllBoundary();
@@ -183,14 +209,18 @@ int Stairs_Legacy::createLanding(ElementId nextLeft, ElementId nextRight, Elemen
   return onTheLeft;
 }
 
-// While the runs take another width, both sides of a run still tell the old one.
-Owner<LandingCurves> Stairs_Legacy::layOutLanding(int runIndex) const {
-  const RunBoundaryInfo *run = getRunInfo(runIndex), *next = getRunInfo(runIndex + 1);
-  const GCurve *left = run ? findSketchCurve(*this, run->m_leftBdryId) : nullptr,
-               *right = run ? findSketchCurve(*this, run->m_rightBdryId) : nullptr;
-  if (!next || !left || !right) return nullptr;
-  // Square across: where somebody moved a riser line, the sides need not begin opposite each other.
-  return makeLanding(*this, *run, *next, left->closestPoint(right->getEnd(0), true).distance);
+Owner<LandingCurves> Stairs_Legacy::layOutLanding(const LandingSide& side, double width) const {
+  const int index = findRunIdx(side.runLine);
+  const RunBoundaryInfo *run = getRunInfo(index), *next = getRunInfo(index + 1);
+  if (!run || !next) return nullptr;
+  RunSides sides = findSides(*this, *run, *next);
+  std::array<Owner<GCurve>, 2> opposite;
+  for (const std::size_t i : {0, 1}) {
+    const GCurve* own = sides[2 * i + !side.isLeft];
+    if (own) opposite[i] = own->offset(side.isLeft ? width : -width);
+    sides[2 * i + side.isLeft] = opposite[i].get();
+  }
+  return makeLanding(*this, side.runLine, next->m_runId, sides, width);
 }
 
 bool Stairs_Legacy::hasLandingsToLayOut() const {

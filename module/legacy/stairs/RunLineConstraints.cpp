@@ -23,14 +23,29 @@ Stairs_Legacy* findStairsOfLine(const Element* element) {
   return line && line->getSketch() ? as<Stairs_Legacy>(line->getSketch()->getUser()) : nullptr;
 }
 
-// Takes the start of the one curve, with its direction, to that of the other.
-Trf findMoveOfStart(const GCurve& before, const GCurve& after) {
-  const XYZ from = before.unitTangent(0, true), to = after.unitTangent(0, true);
-  Trf trf;
-  trf.setToRotation(zAxis, std::atan2(vecCross2d(from, to), vecDot(from, to)));
-  trf.origin = after.getEnd(0) - trf.transformVector(before.getEnd(0));
-  return trf;
+// The list of risers does not tell: the user may have deleted some. A ramp is one long tread.
+int countTreads(const Stairs_Legacy& stairs, const RunBoundaryInfo& run, const GCurve& line) {
+  return stairs.isARamp() ? 1 : std::max(truncQuotient(line.approxLength(), run.m_actualTreadLength, 0.5), 1);
 }
+
+// Places beside a run line: so many treads from its start, and so far to its left.
+struct RunPlan {
+  struct Place {
+    double treads, aside;
+  };
+  Place locate(const XYZ& point) const {
+    const double share = line->invertPoint(point);
+    return {share * treads, vecDot(point - line->evaluate(share, true), toLeft(share))};
+  }
+  XYZ evaluate(const Place& place) const {
+    const double share = place.treads / treads;
+    return line->evaluate(share, true) + toLeft(share) * place.aside;
+  }
+  XYZ toLeft(double share) const { return vecCross(zAxis, line->unitTangent(share, true)); }
+
+  CopyingOwner<GCurve> line;
+  int treads;
+};
 
 class ClearPrevRunCurveStep : public RegenStep {
   RUNTIME_CLASS(ClearPrevRunCurveStep, RegenStep)
@@ -47,18 +62,28 @@ class ClearPrevRunCurveStep : public RegenStep {
 // What the steps of one run share.
 struct RunMove {
   ElementId stairsId, runLine;
-  RunBoundaryInfo runBefore;
-  CopyingOwner<GCurve> curveBefore;
-  std::optional<Trf> trf;  // the user moved the run line as a whole
+  RunPlan before;
+  double widthBefore;
+  std::array<CopyingOwner<GCurve>, 2> sides;  // left and right, before; none for one that the user moved by itself
+
+  // Everything keeps its place beside the run line, but what is on a side goes with the width.
+  XYZ follow(const XYZ& point, const RunPlan& after, double width) const {
+    RunPlan::Place place = before.locate(point);
+    if (place.treads > 0.5) place.treads += after.treads - before.treads;  // they come and go behind the first riser
+    for (const bool isLeft : {true, false})
+      if (const auto& side = sides[!isLeft]; side && side->closestPoint(point, true).distance <= drawingTolerance)
+        place.aside += (width - widthBefore) / (isLeft ? 2 : -2);
+    return after.evaluate(place);
+  }
 };
 
-// Gives one line of a run its curve. Later rounds may run it again, so it starts from the curves before the move.
+// Gives one line of a run its curve. Later rounds may run it again, so it starts from the curve before the move.
 class MoveStairsCurveStep : public RegenStep {
  public:
-  MoveStairsCurveStep(const Stairs_Legacy& stairs, std::shared_ptr<const RunMove> move, ElementId line)
-      : RegenStep({AtomKind::curve, line}),
+  MoveStairsCurveStep(std::shared_ptr<const RunMove> move, const CurveElem& line)
+      : RegenStep({AtomKind::curve, line.getId()}),
         m_sharedMove(std::move(move)),
-        m_before(CopyingOwner<GCurve>::copyOf(findSketchCurve(stairs, line))) {}
+        m_before(line.getGeomCurve()->copy()) {}
 
   void getOrderOnlyParents(const ControlledDocAccess&, Arr<Atom>& atoms) const override {
     atoms.append(Atom(LegacyStairsAtom::preMoveCurve, m_move.runLine));
@@ -79,49 +104,44 @@ class MoveStairsCurveStep : public RegenStep {
     parents.append(Atom(AtomKind::curve, m_move.runLine));
     parents.append(stairs.getRunGStepAtom(m_move.runLine));
   }
-  virtual Err move(Stairs_Legacy& stairs, const RunBoundaryInfo& run, const GCurve& runCurve, CurveElem& line) = 0;
 
-  bool isTied(const CurveElem& line) const {
-    return getStairsCurveData(&line) && getStairsCurveData(&line)->belongsToRun(m_move.runLine);
+  virtual Err move(Stairs_Legacy& stairs, const RunBoundaryInfo& run, const GCurve& runCurve, CurveElem& line) {
+    if (StairsCurveData::getStairsCurveType(line) == StairsCurveData::None) return ErrCode::ok;  // the run gave it up
+    const RunPlan after{runCurve.copy(), countTreads(stairs, run, runCurve)};
+    const auto follow = [&](double at) {
+      return m_move.follow(m_before->evaluate(at, true), after, stairs.getTreadWidth());
+    };
+    const XYZ start = follow(0), middle = follow(0.5), end = follow(1);
+    Owner<GCurve> curve =
+        as<GArc>(m_before.get()) ? Owner<GCurve>(GArc::create3PntArc(start, middle, end)) : GLine(start, end).copy();
+    if (!curve || curve->isTooShort())
+      return postFailure(line, AscendraFailures::CannotOffsetBoundary), ErrCode::failed;
+    return setCurve(stairs, line, std::move(curve));
   }
 
-  static Owner<GCurve> computeSide(const Stairs_Legacy& stairs, const GCurve& runCurve, bool isLeft) {
-    return runCurve.offset(stairs.getTreadWidth() / (isLeft ? -2 : 2));
-  }
-
-  static bool isJoined(const CurveElem& line, int end, ElementId other) {
-    return std::ranges::count(line.getCurveDriver()->getElemsAtControlJoin(end), other, &EndInfo::id) > 0;
-  }
-
-  static void endOn(GCurve& curve, int end, const GCurve& carrier) {
-    if (const auto corner = findDrawnCorner(curve, carrier, curve.getEnd(end))) curve.setEndParam(end, corner->paramA);
+  static Err setCurve(const Stairs_Legacy& stairs, CurveElem& line, Owner<GCurve> curve) {
+    line.getCurveDriverForWrite()->setCurve(std::move(curve), linesInPlace(stairs));
+    return ErrCode::ok;
   }
 
   // What has a place of its own, which a joint must not drag: the lines of the runs, and landings that follow them.
   static MovePickPredicate linesInPlace(const Stairs_Legacy& stairs) {
     ElementIdSet ids;
     for (const RunBoundaryInfo& run : stairs.getRunArr()) {
-      for (ElementId line : {run.m_runId, run.m_leftBdryId, run.m_rightBdryId}) ids.insert(line);
+      ids.insert(run.m_runId);
       for (ElementId riser : run.m_orderedRiserIds) ids.insert(riser);
+      for (const CurveElem* line : stairs.getSketchLines(StairsCurveData::Boundary))
+        if (stairs.isSideOfRun(run, line->getId())) ids.insert(line->getId());
     }
     for (const auto& [side, lines] : stairs.getFollowingLandings())
       for (ElementId line : lines) ids.insert(line);
     return MovePickPredicate(ids);
   }
 
-  static Err setCurve(const Stairs_Legacy& stairs, CurveElem& line, Owner<GCurve> curve) {
-    if (!curve) return warnAnd("A line cannot follow its run.");
-    line.getCurveDriverForWrite()->setCurve(std::move(curve), linesInPlace(stairs));
-    return ErrCode::ok;
-  }
-
-  Owner<GCurve> carryAlong(const Trf& trf) const {
-    Owner<GCurve> curve = CopyingOwner<GCurve>::copyOf(m_before.get());
-    return !curve || curve->transform(trf) ? nullptr : std::move(curve);
-  }
-
   std::shared_ptr<const RunMove> m_sharedMove;
   const RunMove& m_move = *m_sharedMove;
+
+ private:
   const CopyingOwner<GCurve> m_before;
 };
 
@@ -130,8 +150,8 @@ class MoveStairsCurveStep : public RegenStep {
 class MoveRunCurveStep : public MoveStairsCurveStep {
   RUNTIME_CLASS(MoveRunCurveStep, RegenStep)
  public:
-  MoveRunCurveStep(const Stairs_Legacy& stairs, const std::shared_ptr<const RunMove>& move, bool hasNewTreadDepth)
-      : MoveStairsCurveStep(stairs, move, move->runLine), m_hasNewTreadDepth(hasNewTreadDepth) {}
+  MoveRunCurveStep(const std::shared_ptr<const RunMove>& move, const CurveElem& line, bool hasNewTreadDepth)
+      : MoveStairsCurveStep(move, line), m_hasNewTreadDepth(hasNewTreadDepth) {}
   bool absorb(const RegenStep& other) override {
     m_hasNewTreadDepth |= static_cast<const MoveRunCurveStep&>(other).m_hasNewTreadDepth;
     return true;
@@ -146,7 +166,7 @@ class MoveRunCurveStep : public MoveStairsCurveStep {
     const double depth = stairs.getTreadDepth(), start = runCurve.getEndParam(0), length = runCurve.approxLength();
     const bool hasNewLength = !doublesAlmostEqual(length, run.m_runLength);
     if (stairs.isARamp() || depth <= almostZero || !(hasNewLength || m_hasNewTreadDepth)) return ErrCode::ok;
-    const int treads = (hasNewLength ? stairs.getNumDesiredRisers(length) : run.m_orderedRiserIds.count()) - 1;
+    const int treads = hasNewLength ? stairs.getNumDesiredRisers(length) - 1 : countTreads(stairs, run, runCurve);
     if (treads < 1 || doublesAlmostEqual(length, treads * depth)) return ErrCode::ok;
     if (const auto* arc = as<GArc>(&runCurve)) {
       const double angle = treads * depth / arc->getRadius();
@@ -165,74 +185,44 @@ class MoveRunCurveStep : public MoveStairsCurveStep {
 class MoveBoundaryCurveStep : public MoveStairsCurveStep {
   RUNTIME_CLASS(MoveBoundaryCurveStep, RegenStep)
  public:
-  MoveBoundaryCurveStep(const Stairs_Legacy& stairs, const std::shared_ptr<const RunMove>& move, ElementId line,
-                        bool isLeft)
-      : MoveStairsCurveStep(stairs, move, line), m_isLeft(isLeft) {}
+  using MoveStairsCurveStep::MoveStairsCurveStep;
 
  private:
   void addParents(const Stairs_Legacy& stairs, Arr<Atom>& parents) const override {
     MoveStairsCurveStep::addParents(stairs, parents);
     parents.append(stairs.getTreadWidthAtom());
-    for (ElementId riser : getOuterRisers(m_move.runBefore)) parents.append(Atom(AtomKind::curve, riser));
   }
 
   Err move(Stairs_Legacy& stairs, const RunBoundaryInfo& run, const GCurve& runCurve, CurveElem& line) override {
-    if (!isTied(line)) return ErrCode::ok;
-    if (m_move.trf) return setCurve(stairs, line, carryAlong(*m_move.trf));
-    Owner<GCurve> curve = computeSide(stairs, runCurve, m_isLeft);
-    for (const int end : {0, 1})  // a riser that the user moved took the end of the side with it
-      if (const auto* riser = stairs.getOther<CurveElem>(getOuterRisers(run)[end]);
-          curve && riser && !isTied(*riser) && isJoined(line, end, riser->getId()))
-        endOn(*curve, end, *riser->getGeomCurve());
-    if (!curve || curve->isTooShort())
-      return postFailure(line, AscendraFailures::CannotOffsetBoundary), ErrCode::failed;
-    return setCurve(stairs, line, std::move(curve));
+    for (const int ofWidth : {-2, 2})  // no side lies beyond the centre of an arc
+      if (!runCurve.offset(stairs.getTreadWidth() / ofWidth))
+        return postFailure(line, AscendraFailures::CannotOffsetBoundary), ErrCode::failed;
+    return MoveStairsCurveStep::move(stairs, run, runCurve, line);
   }
-
-  static std::array<ElementId, 2> getOuterRisers(const RunBoundaryInfo& run) {
-    const Arr<ElementId>& risers = run.m_orderedRiserIds;
-    return risers.empty() ? std::array<ElementId, 2>() : std::array{risers.front(), risers.back()};
-  }
-
-  bool m_isLeft;
 };
 
 class MoveRiserCurveStep : public MoveStairsCurveStep {
   RUNTIME_CLASS(MoveRiserCurveStep, RegenStep)
  public:
   using MoveStairsCurveStep::MoveStairsCurveStep;
-
- private:
-  Err move(Stairs_Legacy& stairs, const RunBoundaryInfo& run, const GCurve& runCurve, CurveElem& line) override {
-    if (m_move.trf) {
-      const StairsCurveData* data = getStairsCurveData(&line);
-      const bool isThere = data && data->getPreMoveCurve();  // the user moved it with the run line
-      return isThere ? ErrCode::ok : setCurve(stairs, line, carryAlong(*m_move.trf));
-    }
-    for (int position = 0; position < run.m_orderedRiserIds.count(); ++position)
-      if (run.m_orderedRiserIds[position] == line.getId()) {
-        const auto [left, right] = stairs.computeRiserEnds(position, run, runCurve);
-        const GLine place(left, right);
-        return setCurve(stairs, line, isTied(line) ? place.copy() : layBeside(stairs, position, place, runCurve, line));
-      }
-    return ErrCode::ok;
-  }
-
-  // One that has come loose lies beside its place as it did, between the sides on which it ends.
-  Owner<GCurve> layBeside(const Stairs_Legacy& stairs, int position, const GLine& place, const GCurve& runCurve,
-                          const CurveElem& line) const {
-    const auto [left, right] = stairs.computeRiserEnds(position, m_move.runBefore, *m_move.curveBefore);
-    Owner<GCurve> riser = carryAlong(
-        findMoveOfStart(GLine((left + right) / 2, right), GLine(place.evaluate(0.5, true), place.getEnd(1))));
-    for (const bool isLeft : {true, false})
-      for (const int end : {0, 1})
-        if (const Owner<GCurve> side = computeSide(stairs, runCurve, isLeft);
-            riser && side &&
-            isJoined(line, end, isLeft ? m_move.runBefore.m_leftBdryId : m_move.runBefore.m_rightBdryId))
-          endOn(*riser, end, *side);
-    return riser;
-  }
 };
+
+// Its boundaries may cut it a hair shorter or longer.
+bool isRiserAt(const GCurve& riser, const GLine& place) {
+  return as<GLine>(&riser) && std::ranges::all_of(std::array{0, 1}, [&](int end) {
+           return vecDist(riser.getEnd(end), place.getEnd(end)) <= drawingTolerance &&
+                  riser.closestPoint(place.getEnd(end), true).distance <= vertexTolerance;
+         });
+}
+
+// The whole side, or a piece of it.
+bool liesOnSide(const GCurve& curve, const GCurve& side) {
+  const CurveNearest foot = side.closestPoint(curve.evaluate(0.5, true), true);
+  return !foot.outside && foot.distance <= drawingTolerance &&
+         vecDot(curve.unitTangent(0.5, true), side.unitTangent(foot.param)) > 0 &&
+         std::ranges::all_of(curve.getEnds(),
+                             [&](const XYZ& end) { return side.closestPoint(end, true).distance <= drawingTolerance; });
+}
 
 // A riser that does not lie where its run puts it belongs to the run no more.
 class CheckRiserConstrainedStep : public RegenStep {
@@ -257,16 +247,10 @@ class CheckRiserConstrainedStep : public RegenStep {
     const RunBoundaryInfo* run = stairs.getRunInfo(stairs.findRunIdx(m_runLine));
     const GCurve* runCurve = findSketchCurve(stairs, m_runLine);
     if (!run || !runCurve) return false;
-    const auto* riser = as<GLine>(line.getGeomCurve());
-    for (int position = 0; riser && position < run->m_orderedRiserIds.count(); ++position) {
+    for (int position = 0; position < run->m_orderedRiserIds.count(); ++position) {
       if (run->m_orderedRiserIds[position] != line.getId()) continue;
       const auto [left, right] = stairs.computeRiserEnds(position, *run, *runCurve);
-      // Its boundaries may cut it a hair shorter or longer.
-      const auto isAt = [&](int end, const XYZ& place) {
-        return vecDist(riser->getEnd(end), place) <= drawingTolerance &&
-               riser->closestPoint(place, true).distance <= vertexTolerance;
-      };
-      if (isAt(0, left) && isAt(1, right)) return false;
+      if (isRiserAt(*line.getGeomCurve(), GLine(left, right))) return false;
     }
     return true;
   }
@@ -288,24 +272,73 @@ class RunEndControl : public CurveElemEndControl {
   }
 };
 
+bool wasMoved(const CurveElem& line) {
+  return getStairsCurveData(&line) && getStairsCurveData(&line)->getPreMoveCurve();
+}
+
+const CurveElem* findTiedLine(const Stairs_Legacy& stairs, const RunBoundaryInfo& run, ElementId id) {
+  const auto* line = stairs.getOther<CurveElem>(id);
+  const StairsCurveData* data = getStairsCurveData(line);
+  return data && data->belongsToRun(run.m_runId) ? line : nullptr;
+}
+
+const GCurve& getCurveBefore(const CurveElem& line) {
+  return wasMoved(line) ? *getStairsCurveData(&line)->getPreMoveCurve() : *line.getGeomCurve();
+}
+
+// As the lines beside it still know it, also where the user has dragged an end.
+Owner<GCurve> findRunCurveBefore(const Stairs_Legacy& stairs, const RunBoundaryInfo& run, const CurveElem& runLine) {
+  Owner<GCurve> curve = getCurveBefore(runLine).copy();
+  const double share = run.m_runLength / curve->approxLength();
+  for (const bool isLeft : {true, false}) {
+    const CurveElem* side = findTiedLine(stairs, run, isLeft ? run.m_leftBdryId : run.m_rightBdryId);
+    if (!side || wasMoved(runLine)) continue;
+    const auto isSame = [&](int end, const GCurve& other) {
+      return vecDist(other.getEnd(end), curve->getEnd(end)) <= drawingTolerance;
+    };
+    if (Owner<GCurve> known = side->getGeomCurve()->offset(stairs.getWidthOfLines() / (isLeft ? 2 : -2));
+        known && std::abs(known->approxLength() - run.m_runLength) <= drawingTolerance &&
+        (isSame(0, *known) || isSame(1, *known)))
+      return known;
+    // Moved risers have taken the ends of the side with them, but its middle tells which end it was.
+    if (doublesAlmostEqual(share, 1)) continue;
+    const double middle = curve->invertPoint(side->getGeomCurve()->evaluate(0.5, true));
+    const int dragged = std::abs(middle - share / 2) < std::abs(middle - 1 + share / 2);
+    curve->setEndParam(dragged, curve->rawParam(dragged ? share : 1 - share));
+    break;
+  }
+  return curve;
+}
+
 bool offerStepsOfRun(const Stairs_Legacy& stairs, const RunBoundaryInfo& run, bool hasNewTreadDepth,
                      RegenStepRepository& repository) {
   const auto* runLine = stairs.getOther<CurveElem>(run.m_runId);
-  if (!runLine || !runLine->getGeomCurve()) return false;
+  if (!runLine || !runLine->getGeomCurve() || getCurveBefore(*runLine).isTooShort()) return false;
+  const Owner<GCurve> before = findRunCurveBefore(stairs, run, *runLine);
+  const auto findSide = [&](ElementId id) -> CopyingOwner<GCurve> {
+    const CurveElem* side = findTiedLine(stairs, run, id);
+    return side ? getCurveBefore(*side).copy() : nullptr;
+  };
+  const auto move = std::make_shared<RunMove>(
+      stairs.getId(), run.m_runId, RunPlan{before->copy(), countTreads(stairs, run, *before)}, stairs.getWidthOfLines(),
+      std::array{findSide(run.m_leftBdryId), findSide(run.m_rightBdryId)});
+  const auto isOnRun = [&](const CurveElem& riser) {
+    if (const RunBoundaryInfo* own = stairs.findRunOfRiser(riser.getId())) return own == &run;
+    const auto [treads, aside] = move->before.locate(riser.getGeomCurve()->evaluate(0.5, true));
+    return treads > -0.5 && treads < move->before.treads + 0.5 && std::abs(aside) < move->widthBefore / 2;
+  };
+
   bool taken = false;
   const auto offer = [&](Owner<RegenStep> step) {
-    if (step->getAtom().id.isValid())
-      taken |= repository.addStep(std::move(step), stairs.getDocAccess()) == ErrCode::ok;
+    taken |= repository.addStep(std::move(step), stairs.getDocAccess()) == ErrCode::ok;
   };
-  const auto move = std::make_shared<RunMove>(stairs.getId(), run.m_runId, run, runLine->getGeomCurve()->copy());
-  if (const StairsCurveData* data = getStairsCurveData(runLine); data && data->getPreMoveCurve()) {
-    move->trf = findMoveOfStart(*data->getPreMoveCurve(), *runLine->getGeomCurve());
-    offer(makeOwner<ClearPrevRunCurveStep>(run.m_runId));
-  }
-  offer(makeOwner<MoveRunCurveStep>(stairs, move, hasNewTreadDepth));
-  offer(makeOwner<MoveBoundaryCurveStep>(stairs, move, run.m_leftBdryId, true));
-  offer(makeOwner<MoveBoundaryCurveStep>(stairs, move, run.m_rightBdryId, false));
-  for (ElementId riser : run.m_orderedRiserIds) offer(makeOwner<MoveRiserCurveStep>(stairs, move, riser));
+  const auto isThere = [&](const CurveElem& line) { return wasMoved(*runLine) && wasMoved(line); };
+  if (wasMoved(*runLine)) offer(makeOwner<ClearPrevRunCurveStep>(run.m_runId));
+  offer(makeOwner<MoveRunCurveStep>(move, *runLine, hasNewTreadDepth));
+  for (const CurveElem* side : stairs.getSketchLines(StairsCurveData::Boundary))
+    if (stairs.isSideOfRun(run, side->getId()) && !isThere(*side)) offer(makeOwner<MoveBoundaryCurveStep>(move, *side));
+  for (const CurveElem* riser : stairs.getSketchLines(StairsCurveData::Riser))
+    if (isOnRun(*riser) && !isThere(*riser)) offer(makeOwner<MoveRiserCurveStep>(move, *riser));
   return taken;
 }
 
@@ -327,7 +360,50 @@ bool Stairs_Legacy::getConstraintStepsForced(const Atom& fired, RegenStepReposit
       noteLandingsBeside(i);
       taken |= offerStepsOfRun(*this, m_runBdryMap[i], hasNewTreadDepth, repository);
     }
+  if (fired == getTreadWidthAtom()) m_widthOfLines.reset();
   return taken;
+}
+
+void Stairs_Legacy::tieLinesInPlace() {
+  for (RunBoundaryInfo& run : m_runBdryMap) {
+    const GCurve* runCurve = findSketchCurve(*this, run.m_runId);
+    if (!runCurve || runCurve->isTooShort()) continue;
+    const auto tie = [&](int type, const auto& isInPlace) {
+      Arr<ElementId> tied;
+      for (CurveElem* line : getSketchLines(type)) {
+        if (getStairsCurveData(line)->getRunId(0).isValid() || !isInPlace(*line->getGeomCurve())) continue;
+        preTouchElement();
+        setCurveRunIds(*line, run.m_runId, invalidElementId);
+        tied.append(line->getId());
+      }
+      return tied;
+    };
+    const double half = getTreadWidth() / 2;
+    for (const bool isLeft : {true, false}) {
+      ElementId &own = isLeft ? run.m_leftBdryId : run.m_rightBdryId,
+                &other = isLeft ? run.m_rightBdryId : run.m_leftBdryId;
+      const Owner<GCurve> place = runCurve->offset(isLeft ? -half : half);
+      if (!place || findTiedLine(*this, run, own)) continue;
+      const Arr<ElementId> sides =
+          tie(StairsCurveData::Boundary, [&](const GCurve& curve) { return liesOnSide(curve, *place); });
+      if (sides.empty() || std::ranges::count(sides, own)) continue;
+      if (other == sides.front()) other = own;  // the sketch was mirrored
+      own = sides.front();
+    }
+    const RunPlan plan{runCurve->copy(), countTreads(*this, run, *runCurve)};
+    for (int tread = 0; tread <= plan.treads; ++tread) {
+      const GLine place(plan.evaluate({double(tread), half}), plan.evaluate({double(tread), -half}));
+      for (ElementId riser :
+           tie(StairsCurveData::Riser, [&](const GCurve& curve) { return isRiserAt(curve, place); })) {
+        if (findRunOfRiser(riser)) continue;
+        const auto next = std::ranges::find_if(run.m_orderedRiserIds, [&](ElementId id) {
+          const GCurve* other = findSketchCurve(*this, id);
+          return other && plan.locate(other->evaluate(0.5, true)).treads > tread;
+        });
+        run.m_orderedRiserIds.insert(next, riser);
+      }
+    }
+  }
 }
 
 // -- The data of a sketch line

@@ -166,18 +166,12 @@ std::optional<RiserSpan> findSpanInOwnRun(const RiserLines& riser, const Stairs_
                                           const Arr<BdryCurveInfo>& from, const Arr<BdryCurveInfo>& to, bool extend) {
   const RunBoundaryInfo* run = stairs.findRunOfRiser(riser.front()->getId());
   if (!run) return {};
-  const auto findSide = [&](const Arr<BdryCurveInfo>& boundary) {
-    return std::ranges::find_if(boundary, [&](const BdryCurveInfo& piece) {
-      return piece.m_id == run->m_leftBdryId || piece.m_id == run->m_rightBdryId;
-    });
-  };
-  const auto side = findSide(from), otherSide = findSide(to);
-  if (side == from.end() || otherSide == to.end()) return {};
-  std::optional<RiserSpan> span = findRiserSpan(riser, {*side}, {*otherSide}, true, extend);
-  if (span) {
-    span->from.index = static_cast<int>(side - from.begin());
-    span->to.index = static_cast<int>(otherSide - to.begin());
-  }
+  const std::array ends{riser.front()->getGeomCurve()->getEnd(0), riser.back()->getGeomCurve()->getEnd(1)};
+  const int side = findSideBesideRiser(from, stairs, *run, ends),
+            otherSide = findSideBesideRiser(to, stairs, *run, ends);
+  if (side < 0 || otherSide < 0) return {};
+  std::optional<RiserSpan> span = findRiserSpan(riser, {from[side]}, {to[otherSide]}, true, extend);
+  if (span) span->from.index = side, span->to.index = otherSide;
   return span;
 }
 
@@ -236,6 +230,20 @@ std::optional<bool> isLeadBoundaryLeftSimple(const Arr<CurveElem*>& risers, cons
   Arr<RiserLines> singles;
   for (CurveElem* line : risers) singles.append({line});
   return findWhetherFirstIsLeft(singles, first, second, true);
+}
+
+int findSideBesideRiser(const Arr<BdryCurveInfo>& boundary, const Stairs_Legacy& stairs, const RunBoundaryInfo& run,
+                        const std::array<XYZ, 2>& riserEnds) {
+  int nearest = -1;
+  double least = std::numeric_limits<double>::max();
+  for (int i = 0; i < boundary.count(); ++i)
+    for (const XYZ& end : riserEnds)
+      if (const double distance = boundary[i].m_pCurve->closestPoint(end, false).distance;
+          distance < least && stairs.isSideOfRun(run, boundary[i].m_id)) {
+        least = distance;
+        nearest = i;
+      }
+  return nearest;
 }
 
 RiserOrientation orientRiserCurves(const Arr<CurveElem*>& risers, const Stairs_Legacy& stairs,

@@ -44,6 +44,10 @@ std::optional<bool> determineIfLeadBoundaryIsLeftComplex(const Arr<CurveElem*>& 
 std::optional<bool> isLeadBoundaryLeftSimple(const Arr<CurveElem*>& risers, const Arr<BdryCurveInfo>& first,
                                              const Arr<BdryCurveInfo>& second);
 
+// The piece of the run's side on that boundary that lies nearest to an end of a riser; -1 for none.
+int findSideBesideRiser(const Arr<BdryCurveInfo>& boundary, const Stairs_Legacy& stairs, const RunBoundaryInfo& run,
+                        const std::array<XYZ, 2>& riserEnds);
+
 struct RiserOrientation {
   ElementId failingRiser;  // it misses a boundary; the work ended there
   bool boundariesAreOpposed = false;

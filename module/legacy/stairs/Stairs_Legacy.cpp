@@ -97,6 +97,7 @@ void Stairs_Legacy::addDefaultStairsType(ADocument* document) {
 void Stairs_Legacy::fieldsReplaced() {
   m_skipNextHeightUpdate = false;
   m_followingLandings.clear();
+  m_widthOfLines.reset();
   Element::fieldsReplaced();
 }
 

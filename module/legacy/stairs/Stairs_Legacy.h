@@ -118,6 +118,8 @@ class Stairs_Legacy : public Element {
   double getWidth() const { return getTreadWidth(); }
   Atom getTreadWidthAtom() const { return {AtomKind::parameter, getId(), LegacyStairsParameter::width}; }
   void setTreadWidth(double width);
+  // Until they follow another one.
+  double getWidthOfLines() const { return m_widthOfLines.value_or(getTreadWidth()); }
   double getTreadThickness() const;
   double getLandingThickness() const { return getTreadThickness(); }
   virtual double getSlope() const;  // rise by run
@@ -142,6 +144,12 @@ class Stairs_Legacy : public Element {
   int findRunIdx(ElementId runLine) const;  // -1 for none
   // Also for a riser that was moved by hand; null for one that the user drew.
   const RunBoundaryInfo* findRunOfRiser(ElementId riser) const;
+  // Also of the pieces when the user has split a side.
+  bool isSideOfRun(const RunBoundaryInfo& run, ElementId line) const;
+  // The one that bounds the run at that end of it.
+  CurveElem* findSideOfRun(const RunBoundaryInfo& run, bool isLeft, int end) const;
+  // A loose line in the regular place of one belongs to its run, whoever drew it there.
+  void tieLinesInPlace();
   ElementId getOneRunId(int index) const;
   ElementId getPrevRunId() const { return getOneRunId(getNumRuns() - 1); }
   // The position of the first of the lines that bounds a run, else -1.
@@ -154,8 +162,8 @@ class Stairs_Legacy : public Element {
   // The curves of the landing from a run to the next one. Answers how many bound it on the left; 0 without a landing.
   int createLanding(ElementId nextLeft, ElementId nextRight, ElementId nextRunLine, OwnerArr<GCurve>* boundaries,
                     OwnerArr<GCurve>* centerLines, int runIndex) const;
-  // Between the run and the next one, as their lines are now; null when there can be none.
-  Owner<LandingCurves> layOutLanding(int runIndex) const;
+  // By the lines of its runs on that side alone, for the user may have moved the others. Null when there can be none.
+  Owner<LandingCurves> layOutLanding(const LandingSide& side, double width) const;
   // Sides of landings that the system laid out follow their runs after the round. What rests on the sketch waits.
   bool hasLandingsToLayOut() const;
   const LandingLines& getFollowingLandings() const { return m_followingLandings; }
@@ -332,6 +340,7 @@ class Stairs_Legacy : public Element {
 
   // Not stored.
   LandingLines m_followingLandings;
+  std::optional<double> m_widthOfLines;
   double m_currentRunLength = 0;
   bool m_skipNextHeightUpdate = false;  // the user chose the number of risers
   bool m_allowSquareLandingSnapping = false;

@@ -257,6 +257,7 @@ Err Stairs_LegacySketchHelper::updateForChangedSketch(ADocument*, Sketch*, Arr<G
   if (failure) *failure = update.failure;
   if (references) references->insert(references->end(), update.references.begin(), update.references.end());
   if (update.failure.isValid()) return ErrCode::failed;
+  stairs.tieLinesInPlace();
   return stairs.areRailingsCreated() ? ErrCode::ok : addFirstRailings(stairs);
 }
 

@@ -118,7 +118,9 @@ class RiserPlacer {
       return left && right ? std::optional(RiserEnds{*left, *right}) : std::nullopt;
     };
     const auto betweenSidesOf = [&](const RunBoundaryInfo& run) {
-      return between(findBoundaryRecord(leftSide, run.m_leftBdryId), findBoundaryRecord(rightSide, run.m_rightBdryId));
+      const std::array drawnEnds = line.getGeomCurve()->getEnds();
+      return between(findSideBesideRiser(leftSide, m_stairs, run, drawnEnds),
+                     findSideBesideRiser(rightSide, m_stairs, run, drawnEnds));
     };
     const auto stretchOf = [](const RiserEnds& ends) {
       const auto [low, high] = std::minmax(ends[0].onRiser, ends[1].onRiser);

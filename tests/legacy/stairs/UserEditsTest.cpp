@@ -25,6 +25,14 @@ struct Site : OlderStairsSite {
     stairs().getDocument()->deleteElementAndChildren(riser(position).getId());
     sketch().draw(StairsCurveData::Riser, curve);
   }
+  ElementIdSet allLines() const {
+    ElementIdSet lines;
+    for (const CurveElem* line : stairs().getSketchLines()) lines.insert(line->getId());
+    return lines;
+  }
+  void transform(const ElementIdSet& lines, const Trf& trf) const {
+    EXPECT_EQ(transformElements(*stairs().getDocument(), lines, trf), ErrCode::ok);
+  }
 };
 
 // The distances between all ends and middles of the lines, which no rigid motion changes.
@@ -74,6 +82,27 @@ const Edit edits[] = {
      [](const Site& site) {
        CDUtil::setCurveEndParam(*site.document.get<CurveElem>(site.stairs().getOneRunId(0)), 1, 7.3);
      }},
+    {"a run swung aside",
+     [](const Site& site) {
+       CDUtil::setLineEnds(*site.document.get<CurveElem>(site.stairs().getOneRunId(0)), {}, {7, 0.5, 0});
+     }},
+    {"a riser set askew",
+     [](const Site& site) {
+       const auto [left, right] = site.riser(3).getGeomCurve()->getEnds();
+       CDUtil::setLineEnds(site.riser(3), left, right + XYZ(0.2, 0, 0));
+     }},
+    {"a side moved",
+     [](const Site& site) {
+       site.transform({site.stairs().getRunInfo(0)->m_rightBdryId}, shift({0, -0.5, 0}));
+     },
+     &OlderStairsSite::drawLShape},
+    {"a side in pieces, turned with the others",
+     [](const Site& site) {
+       auto& side = *site.document.get<CurveElem>(site.stairs().getRunInfo(0)->m_leftBdryId);
+       EXPECT_EQ(side.splitElem(side.getGeomCurve()->evaluate(0.4, true), 0.01, nullptr), ErrCode::ok);
+       site.transform(site.allLines(), turn(0.3));
+     },
+     &OlderStairsSite::drawCurved},
 };
 
 class SketchedByHand : public testing::TestWithParam<Edit> {};
@@ -114,6 +143,17 @@ TEST_P(SketchedByHand, KeepsItsShape) {
     site.regenerate();
   }
   expectSame("level", site.stairs());
+  const double width = site.stairs().getWidth(), depth = site.stairs().getTreadDepth();
+  for (const auto& [parameter, value] : {std::pair{LegacyStairsParameter::width, width + 0.4},
+                                         {LegacyStairsParameter::width, width},
+                                         {StairsParameter::actualTreadDepth, depth + 0.1},
+                                         {LegacyStairsParameter::width, width - 0.3},
+                                         {LegacyStairsParameter::width, width},
+                                         {StairsParameter::actualTreadDepth, depth}}) {
+    site.stairs().setParameterValue(ElementId(parameter), DoubleParameterValue(value));
+    site.regenerate();
+  }
+  expectSame("size", site.stairs());
   crs::Map<ElementId, ElementId> copies;
   ASSERT_EQ(pasteElements(&site.document, {site.stairsId}, turn(1), copies), ErrCode::ok);
   site.regenerate();
@@ -135,7 +175,7 @@ TEST(RiserMovedByHand, ComesBackWithItsRun) {
   const struct {
     std::int64_t parameter;
     double there, back, place;
-  } changes[] = {{StairsParameter::actualTreadDepth, 1.5, 1, 4.8}, {LegacyStairsParameter::width, 4, 3, 3.3}};
+  } changes[] = {{StairsParameter::actualTreadDepth, 1.5, 1, 4.95}, {LegacyStairsParameter::width, 4, 3, 3.3}};
   for (const auto& [parameter, there, back, place] : changes) {
     const auto set = [&](double value) {
       site.stairs().setParameterValue(ElementId(parameter), DoubleParameterValue(value));
@@ -149,6 +189,18 @@ TEST(RiserMovedByHand, ComesBackWithItsRun) {
     ASSERT_EQ(shape.size(), drawn.size());
     for (std::size_t i = 0; i < shape.size(); ++i) ASSERT_NEAR(shape[i], drawn[i], 1e-7) << parameter;
   }
+}
+
+// Where the step before it is deeper, a landing for the underside, nothing is left of the next one.
+TEST(RiserMovedByHand, LeavesNoGapInACastFlight) {
+  Site site;
+  site.type().setMonolithicStairs(true);
+  site.drawStraight();
+  site.finish();
+  site.stairs().getSketch()->startEditing();
+  site.moveRiser(3, {0.3, 0, 0});
+  site.finish();
+  EXPECT_FALSE(site.document.get<StairsSym_Legacy>(site.symbol().getId())->getWarningsTable()->getWarning(23));
 }
 
 // The run line is moved in the sketch, by itself or with the riser.
@@ -191,18 +243,86 @@ TEST(RiserMovedByHand, KeepsTheEndsOfTheSides) {
       for (const ElementId side : {run.m_leftBdryId, run.m_rightBdryId})
         EXPECT_NEAR(site.document.get<CurveElem>(side)->getGeomCurve()->getEnd(end).x, place, 1e-9);
     }
-// Where the step before it is deeper, a landing for the underside, nothing is left of the next one.
-TEST(RiserMovedByHand, LeavesNoGapInACastFlight) {
+  }
+}
+
+const std::pair<std::int64_t, double> otherSizes[] = {
+    {LegacyStairsParameter::width, 3.4}, {StairsParameter::actualTreadDepth, 1.1}, {LegacyStairsParameter::width, 2.6}};
+
+// A riser and a side were deleted and drawn again.
+TEST(LinesInTheirPlace, BelongToTheirRunWhoeverDrewThem) {
+  Site edited, plain;
+  for (Site* site : {&edited, &plain}) site->drawLShape(), site->finish();
+  edited.stairs().getSketch()->startEditing();
+  edited.replaceRiser(2, GLine({2, 1.5, 0}, {2, -1.5, 0}));
+  edited.document.deleteElementAndChildren(edited.stairs().getRunInfo(0)->m_rightBdryId);
+  edited.sketch().boundary({0, -1.5, 0}, {3, -1.5, 0});
+  edited.finish();
+  for (const auto& [parameter, value] : otherSizes) {
+    for (Site* site : {&edited, &plain}) {
+      site->stairs().setParameterValue(ElementId(parameter), DoubleParameterValue(value));
+      site->regenerate();
+    }
+    std::vector<double> shape = shapeOf(edited.stairs()), expected = shapeOf(plain.stairs());
+    for (std::vector<double>* each : {&shape, &expected}) std::ranges::sort(*each);
+    ASSERT_EQ(shape.size(), expected.size());
+    for (std::size_t i = 0; i < shape.size(); ++i) ASSERT_NEAR(shape[i], expected[i], 1e-7) << parameter;
+  }
+}
+
+TEST(LinesInTheirPlace, BelongToTheirRunInAMirroredSketch) {
   Site site;
-  site.type().setMonolithicStairs(true);
   site.drawStraight();
   site.finish();
   site.stairs().getSketch()->startEditing();
-  site.moveRiser(3, {0.3, 0, 0});
+  Trf mirror;
+  mirror.setToMirror({}, {0, 1, 0});
+  site.transform(site.allLines(), mirror);
   site.finish();
-  EXPECT_FALSE(site.document.get<StairsSym_Legacy>(site.symbol().getId())->getWarningsTable()->getWarning(23));
+  site.stairs().setTreadWidth(3.4);
+  site.regenerate();
+  for (const CurveElem* side : site.stairs().getSketchLines(StairsCurveData::Boundary))
+    EXPECT_NEAR(std::abs(side->getGeomCurve()->getEnd(0).y), 1.7, 1e-9);
 }
 
+TEST(LinesInTheirPlace, BelongToTheirRunInPieces) {
+  Site edited, plain;
+  for (Site* site : {&edited, &plain}) site->drawLShape(), site->finish();
+  edited.stairs().getSketch()->startEditing();
+  CurveElem& side = *edited.document.get<CurveElem>(edited.stairs().getRunInfo(0)->m_rightBdryId);
+  ASSERT_EQ(side.splitElem({1.3, -1.5, 0}, 0.01, nullptr), ErrCode::ok);
+  edited.finish();
+  for (const auto& [parameter, value] : otherSizes) {
+    double volume = 0, expected = 0;
+    for (Site* site : {&edited, &plain}) {
+      site->stairs().setParameterValue(ElementId(parameter), DoubleParameterValue(value));
+      site->regenerate();
+      site->symbol().getGeometry()->computeVolume(site == &edited ? volume : expected);
+    }
+    EXPECT_NEAR(volume, expected, 1e-6) << parameter;
+  }
+}
+
+// The lower flight is wider on one side. There its landing is dragged along, on the other side it follows the flights.
+TEST(ASideMovedByHand, KeepsItsDistance) {
+  Site site;
+  site.sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
+  site.sketch().run(GLine({5.5, 2.5, 0}, {5.5, 5.5, 0}));
+  site.finish();
+  site.stairs().getSketch()->startEditing();
+  ASSERT_EQ(transformElements(site.document, {site.stairs().getRunInfo(0)->m_rightBdryId}, {.origin = {0, -0.5, 0}}),
+            ErrCode::ok);
+  site.finish();
+  for (const auto& [parameter, value] : otherSizes) {
+    site.stairs().setParameterValue(ElementId(parameter), DoubleParameterValue(value));
+    site.regenerate();
+    EXPECT_NEAR(site.riser(1).getGeomCurve()->getEnd(0).y, site.stairs().getWidth() / 2, 1e-9);
+    EXPECT_NEAR(site.riser(1).getGeomCurve()->getEnd(1).y, -2, 1e-9);
+    EXPECT_EQ(site.symbol().getLeftBdry().count(), 4);
+    for (const BdryCurveInfo& side : site.symbol().getLeftBdry()) {
+      const XYZ along = side.m_pCurve->unitTangent(0, true);
+      EXPECT_LT(std::min(std::abs(along.x), std::abs(along.y)), 1e-9);
+    }
   }
 }
 
