@@ -73,6 +73,12 @@ void StairsElement::setDesiredNumberOfRisers(int numberOfRisers) {
   guarded(FUNCTION_ID, [&] { setDesiredNumberOfRisers_(numberOfRisers); });
 }
 
+// By which a member of a multistory stairs counts its risers when its storey gets another height.
+static void keepGivenRiserHeight(StairsElement& stairs, double given) {
+  if (auto* cell = stairs.getCellForWrite<MultistoryStairsDataCell>())
+    cell->setGivenRiserHeight(doublesAlmostEqual(given, stairs.getActualRiserHeight()) ? 0 : given);
+}
+
 void StairsElement::setDesiredNumberOfRisers_(int count) {
   const auto tooSmall = [&] { return makeOwner<FailureMessage>(AscendraFailures::RiserHeightIsTooSmall, getId()); };
   ADocument* document = getDocument();
@@ -87,7 +93,11 @@ void StairsElement::setDesiredNumberOfRisers_(int count) {
   markAtomTouched(AtomKind::parameter, StairsParameter::desiredNumberOfRisers);
   const StairsType* type = getStairsType();
   setUserChangedRiserHeight(!type || count != countRisersOverHeight(*type));  // else it is as if nobody had given one
+  // In proportion, so that a number that is taken back brings the old one back.
+  const double given = getGivenRiserHeight() * getDesiredNumberOfRisers() / count;
   setActualRiserHeight(riserHeight);
+  keepGivenRiserHeight(*this, given);
+  if (type && countRisersOverHeight(*type) != count) keepGivenRiserHeight(*this, riserHeight);
 }
 
 // Never fewer than the components span already. But the runs of a member of a multistory stairs take and give risers,
@@ -106,15 +116,14 @@ double StairsElement::getGivenRiserHeight() const {
 }
 
 void StairsElement::followHeight(int numberOfRisers) {
-  const double given = getGivenRiserHeight(), height = getStairsHeight() / numberOfRisers;
-  changeRiserHeight(height);
-  if (auto* cell = getCellForWrite<MultistoryStairsDataCell>())
-    cell->setGivenRiserHeight(doublesAlmostEqual(given, height) ? 0 : given);
+  const double given = getGivenRiserHeight();
+  changeRiserHeight(getStairsHeight() / numberOfRisers);
+  keepGivenRiserHeight(*this, given);
 }
 
 void StairsElement::setActualRiserHeight(double height) {
-  if (auto* cell = getCellForWrite<MultistoryStairsDataCell>()) cell->takeRisersAsGiven();
   changeRiserHeight(height);
+  keepGivenRiserHeight(*this, height);
 }
 
 void StairsElement::changeRiserHeight(double height) {

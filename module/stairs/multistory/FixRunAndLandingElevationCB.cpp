@@ -55,8 +55,8 @@ struct RiserShares {
   int sum() const { return foot + head; }
 };
 
-// What each end gains or loses now, so that all together since the risers were given is shared out evenly, with an odd
-// one for the end that is named. So a storey that gets its old height back gets its old flights back.
+// What each end gains or loses now, so that all that the stairs ever gained is shared out evenly, with an odd one for
+// the end that is named. So a storey that gets its old height back gets its old flights back.
 RiserShares shareEvenly(const RiserShares& before, int count, FreeEnd odd) {
   const int sum = before.sum() + count, half = sum / 2, larger = sum - half;
   const int foot = (odd == FreeEnd::Foot ? larger : half) - before.foot;
@@ -249,7 +249,7 @@ class MemberFitter {
 
   const StairsElement& m_stairs;
   double m_riserHeight, m_topElevation = 0;
-  RiserShares m_gainedBefore;              // since the risers were given
+  RiserShares m_gainedBefore;
   ElementIdSet m_top, m_bottom, m_single;  // runs; a single flight is in neither of the others
 };
 

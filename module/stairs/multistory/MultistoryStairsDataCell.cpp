@@ -99,11 +99,6 @@ void MultistoryStairsDataCell::addGainedRisers(int atFoot, int atHead) {
   changeField(m_risersGainedAtHead, m_risersGainedAtHead + atHead);
 }
 
-void MultistoryStairsDataCell::takeRisersAsGiven() {
-  setGivenRiserHeight(0);
-  addGainedRisers(-m_risersGainedAtFoot, -m_risersGainedAtHead);
-}
-
 // -- What the host asks
 
 void MultistoryStairsDataCell::dump(ADumpContext& context) const {

@@ -26,14 +26,13 @@ class MultistoryStairsDataCell : public Cell {
   void setInstancesUpToLevelId(ElementId id);
   void updateInstancesUpToLevel(const ElementIdSet& levels);
 
-  // What the member has done since its risers were last given, to follow its storey. However often that gets another
-  // height, the member has as many risers in each flight as if it had changed once, and comes back with the height.
-  double getGivenRiserHeight() const { return m_givenRiserHeight; }  // 0: as it is
+  // What the member has done to follow its storey. However often that gets another height, the member has as many
+  // risers in each flight as if it had changed once, and comes back with the height.
+  double getGivenRiserHeight() const { return m_givenRiserHeight; }  // when somebody last gave it; 0: as it is
   void setGivenRiserHeight(double height) { changeField(m_givenRiserHeight, height); }
   int getRisersGainedAtFoot() const { return m_risersGainedAtFoot; }
   int getRisersGainedAtHead() const { return m_risersGainedAtHead; }
   void addGainedRisers(int atFoot, int atHead);
-  void takeRisersAsGiven();
 
   void dump(ADumpContext& context) const override;
   void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,

@@ -20,16 +20,21 @@ TEST(MultistoryLevels, ARoundedElevationTakesNoFurtherRiser) {
   EXPECT_EQ(tower.members(), "0-10/18, 10-20/18, 20-30/18, 30-40.001/19");
 }
 
-TEST(MultistoryLevels, AStoreyWhoseHeightIsTriedOutComesBackToItsRisers) {
-  Tower tower({20, 30}, {});
+TEST(MultistoryLevels, AStoreyWhoseHeightIsTriedOutComesBackToItsFlights) {
+  Tower tower({20, 30});
   const ElementId top = tower.at(30);
-  const auto tryOut = [&] {
-    for (const double z : {30.2, 27., 36., 29.8, 25.4, 30.}) tower.change([&] { tower.level(top).setElevation(z); });
-    return tower.members();
-  };
-  EXPECT_EQ(tryOut(), "0-10/18 +10, 20-30/18*");
-  tower.change([&] { tower.on(20).setDesiredNumberOfRisers(21); });
-  EXPECT_EQ(tryOut(), "0-10/18 +10, 20-30/21*");
+  tower.change([&] { tower.multistory().unpin(tower.at(20)); });
+  const auto setRisers = [&](int count) { tower.change([&] { tower.on(20).setDesiredNumberOfRisers(count); }); };
+  for (const int count : {18, 21}) {
+    setRisers(count);
+    const std::string before = describe(tower.on(20));
+    for (const double z : {30.2, 27., 36., 29.8, 25.4, 30.5, 30.}) {
+      tower.change([&] { tower.level(top).setElevation(z); });
+      const int own = tower.on(20).getDesiredNumberOfRisers();
+      for (const int tried : {own + 1, own}) setRisers(tried);
+    }
+    EXPECT_EQ(describe(tower.on(20)), before);
+  }
 }
 
 TEST(MultistoryLevels, DrawnFlightsKeepTheirRisersWhileTheTypeAllowsIt) {
