@@ -138,6 +138,7 @@ class BaseRailingPasteHelper : public PasteHelper {
     const bool stays = hostId == railing.getHostId() && railing.getHost();
     if (stays || railing.railingCanBeHostedByElement(hostId)) {
       if (!stays) railing.setHostId(hostId);
+      if (args) takeToLevels(args->newIds);
       if (railing.isRegisteredRailing()) railing.makeRegistered(railing.getRegisteredLocation(), true);
     } else {
       railing.unregisterRailing();
@@ -147,6 +148,20 @@ class BaseRailingPasteHelper : public PasteHelper {
   }
 
  private:
+  // Pasted to another level, it stands on the storeys there of a stairs that repeats.
+  void takeToLevels(const crs::Map<ElementId, ElementId>& newIds) {
+    BaseRailing& railing = railingOf(*this);
+    if (!railing.isHostedByStairsInMultistoryStairs()) return;
+    ElementIdSet levels;
+    for (ElementId level : railing.getMultistoryStairsPlacementLevels())
+      if (const ElementId* other = newIds.lookup(level)) levels.insert(*other);
+    Arr<int> keys;
+    for (ElementId level : levels)
+      if (const int key = railing.getHostingStairsElement()->getGTagOfInstanceOnLevel(level); key != -1)
+        keys.append(key);
+    if (!keys.empty()) railing.setStairsSubelementKeys(keys);
+  }
+
   ElementId findNewHost(const FindNewHostArgs& args) const {
     const BaseRailing& railing = railingOf(*this);
     const auto fits = [&](ElementId id) {

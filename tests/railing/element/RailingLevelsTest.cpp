@@ -3,6 +3,7 @@
 #include "TolvaneDB/HeightHelper.h"
 #include "TolvaneDB/Subelement.h"
 #include "TolvaneDB/SubelementHelper.h"
+#include "Velkin/PasteToLevel.h"
 #include "Velkin/SplitHelper.h"
 #include "fixtures/Inspector.h"
 #include "fixtures/Railings.h"
@@ -91,6 +92,15 @@ TEST_F(RailingLevelsTest, ANewLevelGetsTheRailingsOfTheLowest) {
       [&] { SubelementHelper::createHelper(&first())->changeTypeId(stairs().getGTagOfInstanceOnLevel(at(3)), other); });
   connect({12});
   EXPECT_EQ(showLevels(), "069:0-12 0369:0-12 3:3-6 ");
+}
+
+TEST_F(RailingLevelsTest, ACopyStaysOnItsLevelOrGoesToAnotherOne) {
+  createOn(0, type);
+  crs::Map<ElementId, ElementId> copies;
+  change([&] { EXPECT_EQ(pasteElements(&document, {first().getId()}, {.origin = {0, 0.5, 0}}, copies), ErrCode::ok); });
+  EXPECT_EQ(showLevels(), "0:0-3 0:0-3 0:0-3 ");
+  change([&] { EXPECT_EQ(pasteElementsToLevel(&document, {first().getId()}, at(0), at(3), copies), ErrCode::ok); });
+  EXPECT_EQ(showLevels(), "0:0-3 0:0-3 0:0-3 3:3-6 ");
 }
 
 // The two that are left stand at one path.
