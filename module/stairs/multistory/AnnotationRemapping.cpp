@@ -1,6 +1,7 @@
 // Tags, tread numbers and stairs paths follow their storey from one member to another.
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/ElemDepFunctions.h"
 #include "Velkin/DBView.h"
 #include "Velkin/IndependentTag.h"
@@ -88,15 +89,21 @@ Arr<StairsPathElement*> findPathsInFloorPlans(const Element& stairs) {
   return paths;
 }
 
+// With all that the user has made of it.
+void addPathLike(const StairsPathElement& path, const HostOrLinkElementId& stairs) {
+  crs::Map<ElementId, ElementId> newIds;
+  copyElementsInPlace(path.getDocument(), {path.getId()}, newIds);
+  if (auto* copy = path.getOther<StairsPathElement>(newIds[path.getId()])) copy->setStairsLinkElementId(stairs);
+}
+
 // The stairs gets the path, or one like it, unless it has one in that plan.
 void givePath(StairsPathElement& path, const Element& stairs, bool takeOver) {
-  ADocument* document = path.getDocument();
   const HostOrLinkElementId id(stairs.getId());
-  if (!StairsPathElement::doesntExistStairPathOnStairsInView(document, id, path.getOwnerDBViewId())) return;
+  if (!StairsPathElement::doesntExistStairPathOnStairsInView(path.getDocument(), id, path.getOwnerDBViewId())) return;
   if (takeOver)
     path.setStairsLinkElementId(id);
   else
-    document->addElement(makeOwner<StairsPathElement>(document, id, path.getTypeId(), path.getOwnerDBViewId()));
+    addPathLike(path, id);
 }
 
 // The plans from its bottom up to two flights above its last instance.
@@ -157,7 +164,8 @@ void StairsUtils::remapTreadNumberOnUnpinForMultistoryStairs(ADocument* pADoc, c
 
 // -- Paths
 
-void sharePathsInFloorPlans(ADocument& document, const ElementIdSet& stairsIds) {
+void sharePathsInFloorPlans(ADocument& document, const ElementIdSet& stairsIds,
+                            const StairsInPlanPredicate& takesPart) {
   std::map<ElementId, Arr<StairsPathElement*>> pathsOfPlans;
   for (ElementId id : stairsIds)
     if (const Element* stairs = document.getElement(id))
@@ -170,22 +178,28 @@ void sharePathsInFloorPlans(ADocument& document, const ElementIdSet& stairsIds) 
     };
     for (ElementId id : stairsIds) {
       const Element* stairs = document.getElement(id);
-      if (!stairs || !isShown(id)) continue;
+      if (!stairs || (takesPart && !takesPart(id, *document.get<DBView>(plan))) || !isShown(id)) continue;
       const auto free = std::ranges::find_if(
           paths, [&](const StairsPathElement* path) { return !isShown(path->getStairsLinkElementId().id); });
       givePath(free == paths.end() ? *paths.front() : **free, *stairs, free != paths.end());
     }
   }
-  ElementIdSet unwanted;
-  for (const auto& [plan, paths] : pathsOfPlans)
-    for (const StairsPathElement* path : paths)
-      if (document.get<MultistoryStairs>(path->getLocalStairsId())) unwanted.insert(path->getId());
-  document.deleteElementsAndChildren(unwanted);
 }
 
 void leavePathsInFloorPlans(const StairsElement& stairs) {
   for (StairsPathElement* path : findPathsInFloorPlans(stairs))
     path->setStairsLinkElementId(HostOrLinkElementId(stairs.getMultistoryStairsId()));
+}
+
+void leavePathsInFloorPlans(const StairsElement& stairs, const ElementIdPredicate& isDeleted) {
+  for (const StairsPathElement* path : findPathsInFloorPlans(stairs))
+    if (!isDeleted(path->getOwnerDBViewId())) addPathLike(*path, HostOrLinkElementId(stairs.getMultistoryStairsId()));
+}
+
+void deleteLeftPaths(const MultistoryStairs& multistory) {
+  ElementIdSet unwanted;
+  for (const StairsPathElement* path : findPathsInFloorPlans(multistory)) unwanted.insert(path->getId());
+  multistory.getDocument()->deleteElementsAndChildren(unwanted);
 }
 
 void StairsUtils::remapStairsPathElementsOnPinForMultistoryStairs(ADocument* pADoc, const Element* pStairs,

@@ -1,8 +1,12 @@
 #pragma once
+#include <functional>
+
 #include "Tarvek/ParameterValue.h"
 #include "Tarvek/Set.h"
 
 class ADocument;
+class DBView;
+class MultistoryStairs;
 class StairsElement;
 
 // What aligning and pinning do with one member of a multistory stairs.
@@ -29,18 +33,33 @@ void setBoundValues(StairsElement& stairs, int tag, const BoundValues& values);
 
 }  // namespace Members
 
-// Members that were split in two, perhaps again and again. Each plan must get the paths of what it shows.
-class SplitMembers {
+// Members that get other storeys, for which they may be split. Afterwards each plan has its paths, as the user made
+// them, for the stairs that it shows then; one that he deleted stays away.
+class ChangingMembers {
  public:
-  void add(ElementId stairs, ElementId other);  // nothing without the other
-  void sharePaths(ADocument& document);         // once all have regenerated
+  explicit ChangingMembers(const MultistoryStairs& multistory);
+  // Which of the two is new does not matter; nothing without the other. One that goes leaves its paths to the
+  // multistory stairs, which then counts as the other.
+  void addSplit(ElementId stairs, ElementId other);
+  void sharePaths(ADocument& document);  // once all have regenerated
+
+  // What was one stairs, and the levels at which its storeys began or ended.
+  struct Family {
+    ElementIdSet stairs, levels;
+  };
 
  private:
-  std::vector<ElementIdSet> m_families;  // by what they were split from
+  ElementId m_multistoryId;
+  std::vector<Family> m_families;
 };
 
-// Among stairs that were one: a path whose stairs its plan does not show goes to one that is shown and has none, and
-// any other such stairs gets a path like those that are there.
-void sharePathsInFloorPlans(ADocument& document, const ElementIdSet& stairsIds);
-// Of a member that is about to go: the multistory stairs holds them until they are shared out among others and itself.
+// Among stairs that were one, or that all take part: a path whose stairs its plan does not show goes to one that is
+// shown and has none, and any other such stairs gets a path like those that are there.
+using StairsInPlanPredicate = std::function<bool(ElementId stairs, const DBView& plan)>;
+void sharePathsInFloorPlans(ADocument& document, const ElementIdSet& stairsIds,
+                            const StairsInPlanPredicate& takesPart = nullptr);
+// Of a member that is about to go: the multistory stairs holds them until they are shared out or deleted.
 void leavePathsInFloorPlans(const StairsElement& stairs);
+// The same while it is being deleted: its paths go with it, and others like them are left.
+void leavePathsInFloorPlans(const StairsElement& stairs, const ElementIdPredicate& isDeleted);
+void deleteLeftPaths(const MultistoryStairs& multistory);

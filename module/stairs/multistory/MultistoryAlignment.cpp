@@ -130,6 +130,7 @@ void settleStairsPaths(const MultistoryStairs& multistory, const ElementIdSet& s
   ElementIdSet holders = stairsIds;
   holders.insert(multistory.getId());
   sharePathsInFloorPlans(document, holders);
+  deleteLeftPaths(multistory);
   if (const ElementId type = StairsUtils::getDefaultStairsPathTypeId(&document); type.isValid())
     for (ElementId id : stairsIds)
       StairsPathElement::createStairsPathElements(&document, HostOrLinkElementId(id), type);

@@ -3,6 +3,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Command.h"
 #include "TolvaneDB/RegenStep.h"
+#include "Velkin/DBView.h"
 #include "Velkin/Level.h"
 #include "frame/Warn.h"
 #include "stairs/element/StairsElement.h"
@@ -13,18 +14,37 @@
 
 namespace {
 
-// Which plans show which stairs is known only when all stand where they belong.
+// Which plans show which stairs is known only when all stand where they belong. Without a multistory stairs only the
+// families share.
 class ShareStairsPathsCB : public AfterExecutionCallback {
  public:
-  explicit ShareStairsPathsCB(std::vector<ElementIdSet> families) : m_families(std::move(families)) {}
+  explicit ShareStairsPathsCB(std::vector<ChangingMembers::Family> families, ElementId multistoryId = invalidElementId)
+      : m_families(std::move(families)), m_multistoryId(multistoryId) {}
   Err run(ADocument* document) override {
     if (const Err err = document->regenerate("ShareStairsPathsCB")) return err;
-    for (const ElementIdSet& family : m_families) sharePathsInFloorPlans(*document, family);
+    for (const ChangingMembers::Family& family : m_families)
+      if (family.stairs.count() > 1) sharePathsInFloorPlans(*document, family.stairs);
+    const auto* multistory = document->get<MultistoryStairs>(m_multistoryId);
+    if (!multistory) return ErrCode::ok;
+    ElementIdSet holders = multistory->getAllStairsIds();
+    holders.insert(m_multistoryId);
+    sharePathsInFloorPlans(*document, holders, [this](ElementId stairs, const DBView& plan) {
+      return !hasStoodAt(plan.getAssocLevelId(), stairs);
+    });
+    deleteLeftPaths(*multistory);
     return ErrCode::ok;
   }
 
  private:
-  std::vector<ElementIdSet> m_families;
+  // If so, and the family has no path there, the user deleted it.
+  bool hasStoodAt(ElementId level, ElementId stairs) const {
+    return std::ranges::any_of(m_families, [&](const ChangingMembers::Family& family) {
+      return family.stairs.contains(stairs) && family.levels.contains(level);
+    });
+  }
+
+  std::vector<ChangingMembers::Family> m_families;
+  ElementId m_multistoryId;
 };
 
 // Makes the copy of a stairs with instances, and shares the levels out between the two.
@@ -85,20 +105,24 @@ class MemberSplit {
 
 }  // namespace
 
-void SplitMembers::add(ElementId stairs, ElementId other) {
-  if (!other.isValid()) return;
-  ElementIdSet joined{stairs, other};
-  std::erase_if(m_families, [&](const ElementIdSet& family) {
-    const bool isJoined = family.contains(stairs) || family.contains(other);
-    if (isJoined)
-      for (ElementId id : family) joined.insert(id);
-    return isJoined;
-  });
-  m_families.push_back(std::move(joined));
+ChangingMembers::ChangingMembers(const MultistoryStairs& multistory) : m_multistoryId(multistory.getId()) {
+  for (const StairsElement* stairs : multistory.getAllStairs()) {
+    ElementIdSet levels = Members::placementLevels(*stairs);
+    levels.insert(stairs->getTopLevelId());
+    levels.insert(stairs->getInstancesUpToLevelId());
+    m_families.push_back({ElementIdSet{stairs->getId()}, levels});
+  }
 }
 
-void SplitMembers::sharePaths(ADocument& document) {
-  if (!m_families.empty()) document.postAfterExecutionCallback(makeOwner<ShareStairsPathsCB>(std::move(m_families)));
+void ChangingMembers::addSplit(ElementId stairs, ElementId other) {
+  if (!other.isValid()) return;
+  for (const auto& [known, added] : {std::pair(stairs, other), std::pair(other, stairs)})
+    for (Family& family : m_families)
+      if (family.stairs.contains(known)) return void(family.stairs.insert(added));
+}
+
+void ChangingMembers::sharePaths(ADocument& document) {
+  document.postAfterExecutionCallback(makeOwner<ShareStairsPathsCB>(std::move(m_families), m_multistoryId));
 }
 
 bool MultistoryStairs::isPinned(const StairsElement* stairs) const {
@@ -123,9 +147,9 @@ StairsElement* MultistoryStairs::unpin(ElementId levelId) {
   return guarded(FUNCTION_ID, [&] {
     ElementId holder;
     StairsElement* stairs = unpinInternal(levelId, &holder, nullptr, nullptr);
-    SplitMembers split;
-    if (stairs) split.add(stairs->getId(), holder);
-    split.sharePaths(*getDocument());
+    if (stairs && holder.isValid())
+      getDocument()->postAfterExecutionCallback(
+          makeOwner<ShareStairsPathsCB>(std::vector{ChangingMembers::Family{{stairs->getId(), holder}, {}}}));
     return stairs;
   });
 }

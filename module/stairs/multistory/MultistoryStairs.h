@@ -125,6 +125,7 @@ class MultistoryStairs : public Element {
   StairsElement* pin_(ElementId levelId);
   void updateDataOnFinish();
   void postOverlappingMembers() const;
+  bool hasStairsBelow(ElementId level, const ElementIdPredicate& isDeleted) const;
   void createModelGRep();
 
   ElementIdSet m_excludedBaseLevelIds;

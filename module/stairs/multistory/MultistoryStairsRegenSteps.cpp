@@ -35,24 +35,25 @@ class UpdateTreadDepthCB : public AfterExecutionCallback {
 };
 
 // Each of the levels gets a stairs of its own up to the next level; one that has no level above it any more goes. The
-// dividing levels are those that the step saw: the members forget some of them at their finish.
+// dividing levels and the members are those that the step saw: some levels are forgotten at their finish.
 class UnPinStairsCallBack : public AfterExecutionCallback {
  public:
-  UnPinStairsCallBack(ElementId multistoryId, ElementIdSet levels, ElementIdSet dividingLevels)
-      : m_multistoryId(multistoryId), m_levels(std::move(levels)), m_dividingLevels(std::move(dividingLevels)) {}
+  UnPinStairsCallBack(const MultistoryStairs& multistory, ElementIdSet levels, ElementIdSet dividingLevels)
+      : m_multistoryId(multistory.getId()),
+        m_levels(std::move(levels)),
+        m_dividingLevels(std::move(dividingLevels)),
+        m_members(multistory) {}
 
   Err run(ADocument* document) override {
     auto* multistory = document->get<MultistoryStairs>(m_multistoryId);
     if (!multistory) return warnAnd("Where is the MultistoryStairs?");
     ElementIdSet updated;
-    SplitMembers splits;
-    bool hasLeftPaths = false;
     for (ElementId level : m_levels) {
       if (!multistory->findStairsOnLevel(level)) continue;
       ElementId holder;
       StairsElement* stairs = multistory->unpinInternal(level, &holder, nullptr, &m_dividingLevels);
       if (!stairs) return ErrCode::failed;
-      splits.add(stairs->getId(), holder);
+      m_members.addSplit(stairs->getId(), holder);
       stairs->setTopLevelId_(Storeys::findLevelAbove(*document, m_dividingLevels, level));
       if (stairs->getTopLevelId().isValid()) {
         updated.insert(stairs->getId());
@@ -65,13 +66,10 @@ class UnPinStairsCallBack : public AfterExecutionCallback {
         return ErrCode::ok;
       }
       leavePathsInFloorPlans(*stairs);
-      splits.add(stairs->getId(), m_multistoryId);
-      hasLeftPaths = true;
+      m_members.addSplit(stairs->getId(), m_multistoryId);
       document->deleteElementDeferred(stairs->getId());
     }
-    if (hasLeftPaths)
-      for (ElementId stairs : updated) splits.add(stairs, m_multistoryId);
-    splits.sharePaths(*document);
+    m_members.sharePaths(*document);
     if (!updated.empty())
       document->postError(makeOwner<FailureMessage>(AscendraFailures::StairsAreUpdatedDueToLevelHeightChange, updated));
     return ErrCode::ok;
@@ -80,6 +78,7 @@ class UnPinStairsCallBack : public AfterExecutionCallback {
  private:
   ElementId m_multistoryId;
   ElementIdSet m_levels, m_dividingLevels;
+  ChangingMembers m_members;
 };
 
 class MultistoryStairsRegenStep : public RegenStep {
@@ -188,7 +187,7 @@ class MultistoryStairsUnpinStairsOnLevelElevationChangeRegenStep : public Multis
           changed.insert(level);
     }
     if (!changed.empty())
-      document.postAfterExecutionCallback(makeOwner<UnPinStairsCallBack>(getAtom().id, changed, levels));
+      document.postAfterExecutionCallback(makeOwner<UnPinStairsCallBack>(multistory, changed, levels));
     return ErrCode::ok;
   }
 };
@@ -272,6 +271,15 @@ void MultistoryStairs::addDeletionParents(const DeletionParentsArgs& args, Eleme
   for (ElementId stairs : getAllStairsIds()) weak->insert(stairs);
 }
 
+// On the next of the levels that stay.
+bool MultistoryStairs::hasStairsBelow(ElementId level, const ElementIdPredicate& isDeleted) const {
+  Arr<ElementId> levels = Storeys::sorted(*getDocument(), getConnectedAndExcludedLevels());
+  levels.erase(std::ranges::find(levels, level), levels.end());
+  std::erase_if(levels, isDeleted);
+  const StairsElement* below = levels.empty() ? nullptr : getStairsOnLevel(levels.back());
+  return below && !isDeleted(below->getId());
+}
+
 // The levels of a deleted member stay empty.
 void MultistoryStairs::updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
                                          ADocument* document) {
@@ -281,8 +289,9 @@ void MultistoryStairs::updateForDeletion(UpdateForDeletionArgs* args, const Elem
     for (ElementId level : Members::placementLevels(*stairs)) (dies ? orphans : occupied).insert(level);
     if (!dies || !isDeleted(stairs->getBaseLevelId())) continue;
     markAtomTouched(MultistoryStairsAtom::memberElevations);
-    // The storey below grows up to this one, which may be connected by nothing else.
+    // The storey below grows up to this one, which may be connected by nothing else, and is shown in its plans.
     if (stairs->getTopLevelId().isValid()) orphans.insert(stairs->getTopLevelId());
+    if (hasStairsBelow(stairs->getBaseLevelId(), isDeleted)) leavePathsInFloorPlans(*stairs, isDeleted);
   }
   for (ElementId level : orphans)
     if (!occupied.contains(level) && !isDeleted(level)) excluded.insert(level);

@@ -115,8 +115,9 @@ TEST(MultistoryPinning, AValueGivenToTheStairsReachesEachOfItsStoreys) {
   for (double z : {0, 10, 20}) EXPECT_EQ(tower.on(z).getParameterValue(mark)->asInteger(), 5) << z;
 }
 
-// Each plan that shows a member has its path, and no path names a stairs that its plan does not show.
-static std::string findPathFaults(const Tower& tower) {
+// Each plan that shows a member has its path, and no path names a stairs that its plan does not show, unless it may
+// wait there for the way back.
+static std::string findPathFaults(const Tower& tower, bool mayWait = false) {
   std::ostringstream faults;
   const auto paths = tower.document.all<StairsPathElement>();
   for (const DBViewPlan* plan : tower.document.all<DBViewPlan>())
@@ -126,7 +127,7 @@ static std::string findPathFaults(const Tower& tower) {
         return path->getOwnerDBViewId() == plan->getId() && path->getStairsLinkElementId() == id;
       });
       const bool isShown = StairsPathElement::isStairsVisibleInView(&tower.document, id, plan->getId());
-      if (count != isShown)
+      if (count != isShown && !(mayWait && !isShown))
         faults << count << " paths of the stairs at " << stairs->getStairsBottomElevation() << " in the plan of "
                << plan->getOther<Level>(plan->getAssocLevelId())->getElevation() << "; ";
     }
@@ -182,6 +183,7 @@ TEST(MultistoryPinning, APlanKeepsWhatTheUserMadeOfItsPath) {
       EXPECT_TRUE(std::ranges::any_of(tower.document.all<StairsPathElement>(), [&](const StairsPathElement* path) {
         return path->getOwnerDBViewId() == plan->getId() && path->getUpText() == own(plan->getId());
       })) << plan->getOther<Level>(plan->getAssocLevelId())->getElevation();
+    EXPECT_EQ(findPathFaults(tower, true), "");
   };
   const auto move = [](double from, double to) {
     return [=](Tower& tower) { tower.level(tower.at(from)).setElevation(to); };
@@ -194,11 +196,33 @@ TEST(MultistoryPinning, APlanKeepsWhatTheUserMadeOfItsPath) {
     check({20, 31, highest + 10}, move(31, highest + 17));
     check({20, highest, 50}, move(50, highest - 5));
   }
+  check({20.5, 31.5, 43}, [](Tower& tower) { tower.document.deleteElementAndChildren(tower.at(31.5)); });
+  check({20.5, 31.5, 43}, move(20.5, 37));
+  check({-9, -20, 12}, move(-20, 5));  // there two stairs meet, where one began
+  check({20, 30}, [](Tower& tower) {
+    tower.multistory().unpin(tower.at(0));
+    tower.multistory().pin(tower.at(0));
+  });
   check({-6, 20, 26}, [](Tower& tower) {
     tower.multistory().unpin(tower.at(-6));
     tower.multistory().pin(tower.at(-6));  // an instance of the stairs above, which then goes
     tower.document.deleteElementAndChildren(tower.at(26));
   });
+}
+
+TEST(MultistoryPinning, APathThatTheUserDeletedStaysAwayWhenLevelsMove) {
+  Tower tower({20.5, 31.5});
+  ADocument& document = tower.document;
+  for (const Level* level : document.all<Level>()) addPlan(document, level->getId());
+  tower.change([&] {
+    StairsPathElement::createOnMultistoryStairs(&document, HostOrLinkElementId(tower.multistoryId),
+                                                StairsUtils::getDefaultStairsPathTypeId(&document));
+  });
+  tower.change([&] { document.deleteElementAndChildren(document.all<StairsPathElement>()[1]->getId()); });
+  const int numPaths = document.all<StairsPathElement>().count();
+  for (const auto& [from, to] : {std::pair(31.5, 32.), {20.5, 21.}, {0., -1.}})
+    tower.change([&] { tower.level(tower.at(from)).setElevation(to); });
+  EXPECT_EQ(document.all<StairsPathElement>().count(), numPaths);
 }
 
 TEST(MultistoryPinning, AStoreyKeepsItsOwnPathWhenItsNeighbourIsDivided) {
