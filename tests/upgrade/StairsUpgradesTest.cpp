@@ -92,6 +92,22 @@ TEST(StairsUpgrades, AMonolithicRunGetsTheTagOfItsSolid) {
 TEST(StairsUpgrades, EdgesOfALandingKeepTheirIdsWhenTheyGetNames) {
   const OlderDocument older("stairs/numbered-edges");
   EXPECT_EQ(OlderDocument(*older.load()).show("StairsLanding"), OlderDocument(*older.today()).show("StairsLanding"));
+
+  OlderDocument withAHair("stairs/numbered-edges");
+  withAHair.with(R"(StairsLanding.m_autoLandingBdry {
+    m_curves.5.m_end = -0.004
+    m_curves gets GLine { m_id = 6  m_end = 0.004  m_origin = [7.333333333333333, 2.004, 0.0]  m_linear = [0.0, -1.0, 0.0] }
+  })");
+  const auto idsWhenWider = [](ADocument& document) {
+    Transaction transaction(&document, "wider");
+    document.all<StairsRun>()[0]->setActualRunWidth(3.1);
+    EXPECT_EQ(transaction.commit(), TransactionStatus::Committed);
+    std::vector<CurveId> ids;
+    for (const auto& edge : document.all<StairsLanding>()[0]->getSplitBdryCurve()->getCurveArray())
+      ids.push_back(edge->getId());
+    return ids;
+  };
+  EXPECT_EQ(idsWhenWider(*withAHair.load()), idsWhenWider(*older.today()));
 }
 
 TEST(StairsUpgrades, ComponentsWithoutTheirStairsGoAndAreNamed) {

@@ -1,5 +1,7 @@
 // How an automatic landing gets its outline from the two runs that it joins.
+#include "Tarvek/Vectors.h"
 #include "curves/CurveHistTypes.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/landing/DrivingRuns.h"
@@ -221,16 +223,23 @@ void StairsAutomaticLandingCell::nameNumberedCurves() {
     return;
   Owner<CurveLoop> named;
   if (landing->calculateLandingBoundary(m_oUShapeInnerMiddleLine.get(), getUShapeOuterMiddleLine(), getOffsets(),
-                                        &named, nullptr, nullptr, nullptr, nullptr, nullptr) ||
-      named->numCurves() != m_autoLandingBdry->numCurves())
+                                        &named, nullptr, nullptr, nullptr, nullptr, nullptr))
     return;
   auto* step = landing->getGeomStepsForWrite().find<StairsLandingRiserRecognitionGStep>();
   std::vector<std::pair<CurveHist, CurveHist>> changes;
-  for (const auto& [id, hist] : MatchingCurveHistTableIter(*step, {CurveHistType::splitLandingEdge}))
-    if (const int index = LandingEdges(m_autoLandingBdry.get(), {}).findIndex(hist.first); index >= 0)
-      changes.push_back({hist, {hist.type, static_cast<int>(named->getCurve(index)->getId()), hist.second}});
+  for (Owner<GCurve>& curve : m_autoLandingBdry->getCurveArray()) {
+    // An edge that was a hair may be gone by now.
+    const auto isSame = [&](const Owner<GCurve>& other) {
+      return vecDist(curve->evaluate(0.5, true), other->evaluate(0.5, true)) < drawingTolerance;
+    };
+    const auto same = std::ranges::find_if(named->getCurveArray(), isSame);
+    if (curve->getId() >= firstCurveName || same == named->getCurveArray().end()) continue;
+    const int number = static_cast<int>(curve->getId());
+    for (const auto& [id, hist] : MatchingCurveHistTableIter(*step, {CurveHistType::splitLandingEdge, number}))
+      changes.push_back({hist, {hist.type, static_cast<int>((*same)->getId()), hist.second}});
+    curve->setId((*same)->getId());
+  }
   step->replaceCurveHists(changes);
-  for (int i = 0; i < named->numCurves(); ++i) m_autoLandingBdry->getCurve(i)->setId(named->getCurve(i)->getId());
 }
 
 Err StairsAutomaticLandingCell::layOut() {
