@@ -1,4 +1,6 @@
 // The risers on a landing's boundary, and the outlines that its treads and the railings are made from.
+#include <map>
+
 #include "Orbisk/GeomGenerator.h"
 #include "Tarvek/Checks.h"
 #include "curves/CurveHistTypes.h"
@@ -33,6 +35,53 @@ static Arr<JoinedRiser> getJoinedRisers(const StairsLanding& landing) {
   return risers;
 }
 
+namespace {
+// A piece of an edge of the landing that lies between two risers.
+struct PieceBetweenRisers {
+  int edge;
+  ElementId from, to;
+  auto operator<=>(const PieceBetweenRisers&) const = default;
+};
+
+std::map<PieceBetweenRisers, CurveHist> findPieces(const LandingEdges& edges,
+                                                   const std::function<CurveHist(int tag)>& keyOf) {
+  std::map<PieceBetweenRisers, CurveHist> pieces;
+  const Arr<const LandingRiser*> risers = edges.getOrderedRisers();
+  for (std::size_t i = 0; risers.size() > 1 && i < risers.size(); ++i) {
+    const LandingRiser &from = *risers[i], &to = *risers[(i + 1) % risers.size()];
+    const BoundaryRange between = from.curves.upTo(to.curves);
+    for (int k = 0; k < between.length; ++k) {
+      const CurveHist key = keyOf(edges.tagAt(between.at(k)));
+      pieces[{key.first, from.run, to.run}] = key;
+    }
+  }
+  return pieces;
+}
+
+// A piece has another number when a riser leaves an end of its edge, or comes to lie there. Between the same two risers
+// it keeps its id, and who had that number gets one that is free.
+void keepIdsBetweenRisers(const LandingEdges& before, const LandingEdges& after, const std::vector<CurveHist>& keys,
+                          GeomGenerator& generator) {
+  const auto now = findPieces(after, [&](int tag) { return keys[static_cast<std::size_t>(tag)]; });
+  std::vector<std::pair<CurveHist, CurveHist>> changes;
+  for (const auto& [piece, key] : findPieces(before, [&](int tag) {
+         CurveHist hist;
+         generator.getCurveHistForIdAndType(tag, CurveHistType::splitLandingEdge, hist);
+         return hist;
+       }))
+    if (const auto same = now.find(piece); same != now.end() && same->second != key)
+      changes.emplace_back(key, same->second);
+
+  std::vector<CurveHist> taken, left;
+  for (const auto& [old, key] : changes) {
+    if (std::ranges::find(changes, key, &std::pair<CurveHist, CurveHist>::first) == changes.end()) taken.push_back(key);
+    if (std::ranges::find(changes, old, &std::pair<CurveHist, CurveHist>::second) == changes.end()) left.push_back(old);
+  }
+  for (std::size_t i = 0; i < taken.size(); ++i) changes.emplace_back(taken[i], left[i]);
+  generator.replaceCurveHists(changes);
+}
+}  // namespace
+
 Err StairsLanding::recognizeRiser(GeomGenerator* pGen) {
   checks(FUNCTION_ID).notNull(pGen, "pGen");
   if (auto* cell = getAutomaticLandingCellForWrite()) cell->nameNumberedCurves();
@@ -47,11 +96,19 @@ Err StairsLanding::recognizeRiser(GeomGenerator* pGen) {
   if (raw->isCCW() == getIsMirrored()) return warnAnd("The original boundary curveloop is NOT ccw");
   StairsGRepUtils::moveCurveLoopToElevation(raw.get(), 0);
 
-  const auto tagOf = [&](const GCurve& curve, int piece) {
-    return static_cast<CurveId>(
-        pGen->updateForCurve(&curve, {CurveHistType::splitLandingEdge, static_cast<int>(curve.getId()), piece}));
+  std::vector<CurveHist> keys;
+  const auto numberOf = [&](const GCurve& curve, int piece) {
+    keys.push_back({CurveHistType::splitLandingEdge, static_cast<int>(curve.getId()), piece});
+    return static_cast<CurveId>(keys.size() - 1);
   };
-  SplitLandingBoundary split = splitLandingBoundary(*raw, getJoinedRisers(*this), getIsMirrored(), tagOf);
+  SplitLandingBoundary split = splitLandingBoundary(*raw, getJoinedRisers(*this), getIsMirrored(), numberOf);
+  Arr<LandingRiser> risers;
+  for (const auto& [run, range] : split.risers)
+    risers.append({run, BoundaryRange::fromTo(range.first, range.second, split.boundary->numCurves())});
+  keepIdsBetweenRisers(getEdges(), {split.boundary.get(), std::move(risers)}, keys, *pGen);
+  std::vector<CurveId> ids;
+  for (const CurveHist& key : keys) ids.push_back(static_cast<CurveId>(pGen->updateForCurve(nullptr, key)));
+  for (Owner<GCurve>& curve : split.boundary->getCurveArray()) curve->setId(ids[curve->getId()]);
   getSplitBdryCurveFW() = std::move(split.boundary);
   getLandingRisersMapFW() = std::move(split.risers);
   return ErrCode::ok;

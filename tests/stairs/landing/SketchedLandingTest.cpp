@@ -190,6 +190,27 @@ TEST_F(LandingTest, ItsSupportsMeetInASharpEdgeWhereAFilletIsNarrowerThanTheyAre
   EXPECT_LT(measureSupports(width * 1.5), sharp - 1e-3);
 }
 
+// One line of the sketch passes both flights and the well between them.
+TEST_F(LandingTest, ThePieceBetweenItsFlightsIsTheSameWhenTheyAreNarrower) {
+  StairsRun* flights[] = {&addRun({0, 0, 0}, {5, 0, 0}), &addRun({5, 4, 3}, {0, 4, 3})};
+  const StairsLanding* landing = nullptr;
+  edit([&] {
+    const CurveLoop boundary = closedPolyline({{5, -1.5, 0}, {8, -1.5, 0}, {8, 5.5, 0}, {5, 5.5, 0}});
+    landing = StairsLanding::createSketchedLanding(&document, stairs->getId(), &boundary, 3);
+  });
+  const auto idAtWell = [&] {
+    const auto distance = [](const auto& edge) { return vecDist(edge->evaluate(0.5, true), {5, 2, 0}); };
+    return (*std::ranges::min_element(landing->getSplitBdryCurve()->getCurveArray(), {}, distance))->getId();
+  };
+  const CurveId id = idAtWell();
+  for (const double width : {2.6, 3., 2.8, 3.2}) {
+    edit([&] {
+      for (StairsRun* flight : flights) flight->setActualRunWidth(width);
+    });
+    EXPECT_EQ(idAtWell(), id) << width;
+  }
+}
+
 TEST_F(LandingTest, IsWalkedFromTheLowerToTheUpperRun) {
   StairsLanding& landing = sketchedLanding(2);
   lower = &addRun({0, 1, 0}, {-3, 1, 0});  // its last riser lies at x = -3
