@@ -132,7 +132,7 @@ bool SketchOnStairs::Walk::isBetterThan(const Walk& other) const {
 }
 
 // It goes on at the height to which the walk has come, or over winders that are too narrow there for a stay. Where the
-// sketch cuts the corner of a well, it goes on beyond the landing there.
+// sketch cuts the corner of a well, it leaves the one flight on the way and goes on beyond the landing there.
 bool SketchOnStairs::leadsTo(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) const {
   const GCurve& next = *curves[to.curve];
   const double tolerance = TreadWalk::getParamTolerance(next), start = to.line.front().param;
@@ -143,7 +143,8 @@ bool SketchOnStairs::leadsTo(const Arr<const GCurve*>& curves, const Stretch& fr
   if (isOneStep(to.getHeight(0), from.getHeight(1))) return true;
   const bool touches = coincideInPlan(curves[from.curve]->evaluate(from.line.back().param), next.evaluate(start));
   if (from.component != to.component)
-    return !touches && doublesAlmostEqual(to.getLevelBeyond(0), from.getLevelBeyond(1));
+    return !touches && !from.goesOn[1] && !to.goesOn[0] &&
+           doublesAlmostEqual(to.getLevelBeyond(0), from.getLevelBeyond(1));
   return touches && to.component->treads.connects(next, start, from.treads[1], start, to.treads[0]);
 }
 
@@ -161,6 +162,13 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findAllStretches(const Arr<
   // The lower one comes first, whatever was drawn first: along a riser lie two.
   std::ranges::stable_sort(
       stretches, {}, [](const Stretch& s) { return std::tuple(s.curve, s.line.front().param, s.line.front().height); });
+  for (Stretch& from : stretches)
+    for (Stretch& to : stretches)
+      if (from.component == to.component && from.curve + 1 == to.curve &&
+          isOneStep(from.line.back().height, to.line.front().height) &&
+          coincideInPlan(curves[from.curve]->evaluate(from.line.back().param),
+                         curves[to.curve]->evaluate(to.line.front().param)))
+        from.goesOn[1] = to.goesOn[0] = true;
   return stretches;
 }
 
@@ -181,33 +189,38 @@ bool SketchOnStairs::isCornerBetween(const Arr<const GCurve*>& curves, const Str
 std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GCurve*>& curves, const Stand& stand) {
   const Component* host = getComponent(stand.host);
   std::vector<Stretch> stretches = findAllStretches(curves);
-  std::vector<Walk> walks;  // the best to each stretch
-  std::vector<bool> goesOn(stretches.size());
+  std::vector<Walk> walks;  // the best to each stretch from each component where one begins
   const auto isRetrace = [&](int before, const Stretch& to) {
-    for (int i = before; i >= 0 && !to.component->element->isLanding(); i = walks[i].before)
-      if (const GCurve& known = *curves[stretches[i].curve], &curve = *curves[to.curve];
-          stretches[i].component == to.component && lieOnOneDrawnCarrier(known, curve) &&
+    for (int i = before; i >= 0 && !to.component->element->isLanding(); i = walks[i].before) {
+      const Stretch& from = stretches[walks[i].last];
+      if (const GCurve& known = *curves[from.curve], &curve = *curves[to.curve];
+          from.component == to.component && lieOnOneDrawnCarrier(known, curve) &&
           vecDot(known.unitTangent(0.5, true),
                  curve.unitTangent(curve.closestPoint(known.evaluate(0.5, true), true).param)) < 0)
         return true;
+    }
     return false;
   };
-  for (const Stretch& to : stretches) {
+  for (std::size_t last = 0; last < stretches.size(); ++last) {
+    const Stretch& to = stretches[last];
     const HeightKnot &start = to.line.front(), &end = to.line.back();
-    const Walk alone{.first = to.component,
+    const Walk alone{.last = last,
+                     .first = to.component,
                      .onHost = to.component == host ? end.param - start.param : !host,
                      .numSides = 1,
                      .start = start.height,
                      .lowest = std::min(start.height, end.height),
                      .highest = std::max(start.height, end.height),
                      .length = end.param - start.param};
-    std::optional<Walk> best;
-    for (int i = 0; i < std::ssize(walks); ++i) {
-      const Stretch& from = stretches[i];
+    const std::ptrdiff_t numKnown = std::ssize(walks);
+    for (int i = 0; i < numKnown; ++i) {
+      const Stretch& from = stretches[walks[i].last];
       if (!leadsTo(curves, from, to)) continue;
-      goesOn[i] = true;
+      walks[i].goesOn = true;
       Walk walk = walks[i];
       walk.before = i;
+      walk.last = last;
+      walk.goesOn = false;
       walk.onHost = std::max(walk.onHost, alone.onHost);
       walk.numSides += isCornerBetween(curves, from, to);
       walk.numRetraces += isRetrace(i, to);
@@ -215,9 +228,14 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
       walk.highest = std::max(walk.highest, alone.highest);
       walk.length += alone.length;
       ++walk.numStretches;
-      if (!best || walk.isBetterThan(*best)) best = walk;
+      const auto rival = std::find_if(walks.begin() + numKnown, walks.end(),
+                                      [&](const Walk& other) { return other.first == walk.first; });
+      if (rival == walks.end())
+        walks.push_back(walk);
+      else if (walk.isBetterThan(*rival))
+        *rival = walk;
     }
-    walks.push_back(best.value_or(alone));
+    if (std::ssize(walks) == numKnown) walks.push_back(alone);
   }
 
   const std::optional<double> lastHeight = findLastHeight(stand);
@@ -233,11 +251,11 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
     const double nearer = findHeightFromPlace(other) - findHeightFromPlace(walk);
     return std::abs(nearer) > slack + drawingTolerance ? nearer > 0 : walk.isBetterThan(other);
   };
-  int last = -1;
+  int best = -1;
   for (int i = 0; i < std::ssize(walks); ++i)
-    if (!goesOn[i] && (last < 0 || !isBetter(walks[last], walks[i]))) last = i;
+    if (!walks[i].goesOn && (best < 0 || !isBetter(walks[best], walks[i]))) best = i;
   std::vector<Stretch> way;
-  for (; last >= 0; last = walks[last].before) way.push_back(std::move(stretches[last]));
+  for (; best >= 0; best = walks[best].before) way.push_back(std::move(stretches[walks[best].last]));
   std::ranges::reverse(way);
   return way;
 }

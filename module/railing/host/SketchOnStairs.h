@@ -52,13 +52,15 @@ class SketchOnStairs {
     std::array<int, 2> treads = {};  // at its ends
     // Where it ends at the first riser of a run: the height that this rises from.
     std::array<std::optional<double>, 2> foot = {};
+    std::array<bool, 2> goesOn = {};  // over the same component, on the curve before or behind it
 
     double getHeight(int end) const { return foot[end].value_or((end ? line.back() : line.front()).height); }
     double getLevelBeyond(int end) const;
   };
-  // A walk that ends with a stretch.
   struct Walk {
-    int before = -1;  // the last but one stretch, or none
+    int before = -1;       // the walk without its last stretch, or none
+    std::size_t last = 0;  // stretch
+    bool goesOn = false;   // as a longer one
     const Component* first = nullptr;
     double onHost = 0;  // the longest stretch there, next to nothing where the way only grazes it
     int numSides = 0;

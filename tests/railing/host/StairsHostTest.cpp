@@ -219,6 +219,51 @@ TEST_F(FlightsAboveEachOther, ALineRoundALandingIsLevel) {
   }
 }
 
+// Round the outer sides, hosted by one of the flights.
+TEST(FiveFlightsAboveEachOther, KeepASketchWithOneJointMore) {
+  constexpr FlightPlan::Turn back = FlightPlan::BackOnTheLeft;
+  House house({"FiveFlights", {back, back, back, back}, 0, 26});
+  house.scope->commit();
+  const struct {
+    int host, curve;
+    XYZ joint;
+    CurveLoop sketch;
+  } cases[] = {{1,
+                2,
+                {1, 4.9, 0},
+                polyline({{7.3, -1.3, 0},
+                          {-2.8, -1.3, 0},
+                          {-2.8, 4.9, 0},
+                          {10.2, 4.9, 0},
+                          {10.2, -1.4, 0},
+                          {-2.9, -1.4, 0},
+                          {-2.9, 5, 0},
+                          {10.3, 5, 0}})},
+               {0,
+                3,
+                {5.3, -1.4, 0},
+                polyline({{10.3, -1.5, 0}, {10.3, 4.9, 0}, {-2.9, 4.9, 0}, {-2.9, -1.4, 0}, {7.3, -1.4, 0}})}};
+  for (const auto& [host, curve, joint, sketch] : cases)
+    for (const bool flipped : {false, true}) {
+      CurveLoop whole, jointed;
+      for (int i = 0; i < sketch.numCurves(); ++i) {
+        const auto [start, end] = sketch.getCurve(i)->getEnds();
+        whole.appendCopy(*sketch.getCurve(i));
+        if (i == curve) jointed.append(makeOwner<GLine>(start, joint));
+        jointed.append(makeOwner<GLine>(i == curve ? joint : start, end));
+      }
+      for (CurveLoop* each : {&whole, &jointed})
+        if (flipped) each->flip();
+      const CurveLoop before = layOn(house.run(host), whole), after = layOn(house.run(host), jointed);
+      for (const Owner<GCurve>& piece : after.getCurveArray()) {
+        double off = HUGE_VAL;
+        for (const Owner<GCurve>& known : before.getCurveArray())
+          off = std::min(off, known->closestPoint(piece->evaluate(0.5, true), false).distance);
+        EXPECT_LT(off, 1e-6) << show(after) << ", before " << show(before);
+      }
+    }
+}
+
 class StairsHostTest : public ShapedRunsTest {
  protected:
   // Up to 3 at x = 5, a landing, and from x = 9 up to 6 at x = 14.
