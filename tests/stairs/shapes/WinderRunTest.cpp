@@ -294,6 +294,23 @@ TEST_F(WinderRunTest, ItsSupportPathsRiseAlongTheBoundaries) {
             static_cast<int>(nearInside->getCurve(1)->getId()));
 }
 
+// However many risers end on the fillet.
+TEST_F(WinderRunTest, ASupportBetweenItsSidesHasNoStepAtItsCorner) {
+  dropSupports();
+  for (const auto style : {StairsWinderStyle::Balanced, StairsWinderStyle::SinglePoint})
+    for (const double radius : {0.3, 0.9, 1.3}) {
+      SCOPED_TRACE(testing::Message() << "style " << style << ", radius " << radius);
+      StairsRun& run = addWinder(17, 2, true, style);
+      set(run, WinderParameter::hasFillet, IntegerParameterValue(1));
+      set(run, WinderParameter::filletRadius, DoubleParameterValue(radius));
+      LocalGeomGenerator names;
+      Owner<CurveLoop> path;
+      ASSERT_EQ(run.getStairsRunCell()->generateMiddleSupportPathLoop(names, 1, 0, path), ErrCode::ok);
+      EXPECT_NEAR(path->first()->getEnd(1).z, path->last()->getEnd(0).z, run.getActualRiserHeight() / 2);
+      edit([&] { document.deleteElementAndChildren(run.getId()); });
+    }
+}
+
 TEST_F(WinderRunTest, ItsSupportPathsStayWithTheTreadsWhereRisersCrowdOrLeaveOutALeg) {
   dropSupports();
   const struct {

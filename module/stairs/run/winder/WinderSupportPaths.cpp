@@ -54,41 +54,45 @@ std::optional<PitchLine> pitchOf(const Record& record) {
   return record.risers.empty() ? std::nullopt : PitchLine::through(riserAtEnd(record, 0), riserAtEnd(record, 1));
 }
 
+const BoundaryRiserPoint& outermostRiser(const Record& record, int end) {
+  return end == 0 ? record.risers.front() : record.risers.back();
+}
+
+// Whether the line would end beyond the height of the next riser, on another curve.
+bool risesBeyondNext(const Record& record, const PitchLine& pitch, int end) {
+  const double height = pitch.heightAt(record.boundaryCurve->getEndParam(end));
+  return outwards(end) * (height - outermostRiser(record, end).height) > record.riserHeight + almostZero;
+}
+
 double lengthBeyond(const Record& record, const BoundaryRiserPoint& riser, int end) {
   const GCurve& curve = *record.boundaryCurve;
   return end == 0 ? curve.exactLengthSlowlyComputed(curve.getEndParam(0), riser.param)
                   : curve.exactLengthSlowlyComputed(riser.param, curve.getEndParam(1));
 }
 
-// How a path ends that does not keep its slope up to there: it goes level from where it reaches the height, or leaves
-// the slope at the parameter.
-struct PathEnd {
-  double height = 0;
-  std::optional<double> kink = {};
-};
-
-// The line through the nosings; or the lines, which meet at the places between them.
+// The line through the nosings; or the lines, which meet at the places between them. An end with a height of its own
+// goes level from where the path reaches that.
 void appendPitchedCurves(const GCurve& boundary, const std::vector<PitchLine>& pitches,
-                         const std::array<std::optional<PathEnd>, 2>& ends, OwnerArr<GCurve>& path) {
+                         const std::array<std::optional<double>, 2>& ends, OwnerArr<GCurve>& path) {
   XYZ kinks[2];
   bool hasKink[2];
   for (int end : {0, 1}) {
     const PitchLine& pitch = end == 0 ? pitches.front() : pitches.back();
     const double last = boundary.getEndParam(end);
     double param = last;
-    if (ends[end]) param = ends[end]->kink.value_or(last - (pitch.heightAt(last) - ends[end]->height) / pitch.slope);
+    if (ends[end]) param = last - (pitch.heightAt(last) - *ends[end]) / pitch.slope;
     hasKink[end] = outwards(end) * (last - param) > shortCurveTolerance;
     if (!hasKink[end]) param = last;
     kinks[end] = atHeight(boundary.evaluate(param), pitch.heightAt(param));
   }
-  if (hasKink[0]) path.append(makeOwner<GLine>(atHeight(boundary.getEnd(0), ends[0]->height), kinks[0]));
+  if (hasKink[0]) path.append(makeOwner<GLine>(atHeight(boundary.getEnd(0), *ends[0]), kinks[0]));
   XYZ from = kinks[0];
   for (const PitchLine& pitch : std::span(pitches).subspan(1)) {
     const XYZ bend = atHeight(boundary.evaluate(pitch.param), pitch.height);
     path.append(makeOwner<GLine>(std::exchange(from, bend), bend));
   }
   path.append(makeOwner<GLine>(from, kinks[1]));
-  if (hasKink[1]) path.append(makeOwner<GLine>(kinks[1], atHeight(boundary.getEnd(1), ends[1]->height)));
+  if (hasKink[1]) path.append(makeOwner<GLine>(kinks[1], atHeight(boundary.getEnd(1), *ends[1])));
 }
 
 // The riser of a neighbour that is nearest to the end at which it lies; null when it has none.
@@ -172,25 +176,104 @@ std::vector<PitchLine> followRisers(std::span<const BoundaryRiserPoint> risers, 
 }
 
 // Along the boundary, at the slope of its risers. Where these crowd together far from an end, that slope would carry
-// the line past the next riser: it goes level over the long tread there, or leads from its last riser to those on the
-// fillet that follows.
+// the line past the next riser: it goes level over the long tread there.
 bool generateInnerSideSupportLine(const Record& record, const Neighbours& neighbours, OwnerArr<GCurve>& path) {
   if (!pitchOf(record)) return generateLineOfLoneRiser(record, neighbours, path);
   const std::vector<PitchLine> pitches =
       followRisers({&riserAtEnd(record, 0), &riserAtEnd(record, 1) + 1}, record.riserHeight);
-  std::array<std::optional<PathEnd>, 2> ends;
-  for (int end : {0, 1}) {
-    const PitchLine& pitch = end == 0 ? pitches.front() : pitches.back();
-    const BoundaryRiserPoint& outermost = end == 0 ? record.risers.front() : record.risers.back();
-    const double beyond = outwards(end) * (pitch.heightAt(record.boundaryCurve->getEndParam(end)) - outermost.height);
-    if (beyond <= record.riserHeight + almostZero) continue;
-    const bool leadsToFillet = nearestRiserOf(neighbours, end) && as<GArc>(neighbours[end]->boundaryCurve);
-    const double rise = record.riserHeight * (leadsToFillet ? shareOfRiseBeyond(record, neighbours, end) : 0.5);
-    ends[end] =
-        PathEnd{outermost.height + outwards(end) * rise, leadsToFillet ? std::optional(outermost.param) : std::nullopt};
-  }
+  std::array<std::optional<double>, 2> ends;
+  for (int end : {0, 1})
+    if (risesBeyondNext(record, end == 0 ? pitches.front() : pitches.back(), end))
+      ends[end] = outermostRiser(record, end).height + outwards(end) * record.riserHeight / 2;
   appendPitchedCurves(*record.boundaryCurve, pitches, ends, path);
   return true;
+}
+
+// -- Beside fillets
+
+// The nosings along a side. Their parameters are lengths from its start.
+class NosingsOfSide {
+ public:
+  explicit NosingsOfSide(const Arr<Record>& side) {
+    for (const Record& record : side) {
+      for (const BoundaryRiserPoint& riser : record.risers)
+        m_nosings.push_back({.param = m_starts.back() + lengthBeyond(record, riser, 0), .height = riser.height});
+      m_starts.push_back(m_starts.back() + record.boundaryCurve->approxLength());
+    }
+  }
+  bool isEmpty() const { return m_nosings.empty(); }
+
+  // Those of a curve, between the points at which a line through all nosings passes its ends.
+  std::vector<BoundaryRiserPoint> along(int curve) const {
+    const double start = m_starts[curve], end = m_starts[curve + 1];
+    std::vector<BoundaryRiserPoint> points{pointAt(start)};
+    std::ranges::copy_if(m_nosings, std::back_inserter(points),
+                         [&](const auto& nosing) { return nosing.param > start && nosing.param < end; });
+    points.push_back(pointAt(end));
+    return points;
+  }
+  // Infinite beyond the ends of the side.
+  double heightOnCurve(int curve, double share) const {
+    if (curve < 0) return -HUGE_VAL;
+    return curve + 1 < m_starts.count() ? pointAt(std::lerp(m_starts[curve], m_starts[curve + 1], share)).height
+                                        : HUGE_VAL;
+  }
+
+ private:
+  BoundaryRiserPoint pointAt(double place) const {
+    const auto next = std::ranges::upper_bound(m_nosings, place, {}, &BoundaryRiserPoint::param);
+    double height = (next == m_nosings.end() ? m_nosings.back() : *next).height;
+    if (next != m_nosings.begin() && next != m_nosings.end())
+      height = std::lerp(next[-1].height, height, (place - next[-1].param) / (next->param - next[-1].param));
+    return {.param = place, .height = height};
+  }
+
+  Arr<double> m_starts{0.};
+  std::vector<BoundaryRiserPoint> m_nosings;
+};
+
+// A stringer reaches farther down from its nosings than up, so more of them may lie above the line than below it.
+PitchLine findClosestLine(const std::vector<BoundaryRiserPoint>& points) {
+  PitchLine closest;
+  double least = HUGE_VAL;
+  for (const BoundaryRiserPoint& from : points)
+    for (const BoundaryRiserPoint& to : points) {
+      auto line = to.param > from.param ? PitchLine::through(from, to) : std::nullopt;
+      if (!line) continue;
+      double lowest = 0, highest = 0;
+      for (const BoundaryRiserPoint& point : points) {
+        const double above = point.height - line->heightAt(point.param);
+        lowest = std::min(lowest, above), highest = std::max(highest, above);
+      }
+      if (highest - lowest > least - almostZero) continue;
+      least = highest - lowest;
+      line->height += std::lerp(lowest, highest, 2. / 3);
+      closest = *line;
+    }
+  return closest;
+}
+
+// One line a leg, from which the helix over the fillet leads up to the next one. It has the slope of its risers. Where
+// they are too uneven for that, it passes the treads as closely as it can.
+GLine makeLegBesideFillet(const Arr<Record>& side, int leg, const NosingsOfSide& nosings) {
+  const Record& record = side[leg];
+  const GCurve& boundary = *record.boundaryCurve;
+  const std::vector<BoundaryRiserPoint> along = nosings.along(leg);
+  double heights[]{along.front().height, along.back().height};
+  if (const auto pitch = pitchOf(record)) {
+    const auto isFar = [&](const BoundaryRiserPoint& riser) {
+      return std::abs(riser.height - pitch->heightAt(riser.param)) > record.riserHeight / 2;
+    };
+    if (std::any_of(&riserAtEnd(record, 0), &riserAtEnd(record, 1) + 1, isFar) || risesBeyondNext(record, *pitch, 0) ||
+        risesBeyondNext(record, *pitch, 1)) {
+      const PitchLine closest = findClosestLine(along);
+      heights[0] = std::max(closest.heightAt(along.front().param), nosings.heightOnCurve(leg - 1, 2. / 3));
+      heights[1] = std::min(closest.heightAt(along.back().param), nosings.heightOnCurve(leg + 1, 1. / 3));
+    } else {
+      for (int end : {0, 1}) heights[end] = pitch->heightAt(boundary.getEndParam(end));
+    }
+  }
+  return {atHeight(boundary.getEnd(0), heights[0]), atHeight(boundary.getEnd(1), heights[1])};
 }
 
 // How much of the corner tread's rise the path of the neighbour takes at that end of its own: half of it, or what its
@@ -210,7 +293,7 @@ bool generateOuterSideSupportCurves(const Record& record, const Neighbours& neig
     return riserAtEnd(record, end).height +
            outwards(end) * (record.riserHeight - riseTakenBy(neighbours[end], 1 - end));
   };
-  appendPitchedCurves(*record.boundaryCurve, {*pitch}, {PathEnd{corner(0)}, PathEnd{corner(1)}}, path);
+  appendPitchedCurves(*record.boundaryCurve, {*pitch}, {corner(0), corner(1)}, path);
   return true;
 }
 
@@ -243,13 +326,17 @@ std::optional<PitchLine> pitchOfLeg(const Record& record, const Neighbours& neig
   return PitchLine{range.start, start, rise / range.length()};
 }
 
-// Of a leg. Where its risers crowd together far from an end, their slope would carry it out of the stairs: the long
-// tread there takes one rise.
-double heightAtEnd(const Record& record, const PitchLine& pitch, int end, double param) {
+// Of a leg, up to the corner with the next one. Where its risers crowd together far from that end, their slope would
+// carry it out of the stairs: the long tread there takes one rise, and a fillet those of the risers that end on it.
+double heightAtEnd(const Record& record, const Record* next, const PitchLine& pitch, int end, double param) {
   const double height = pitch.heightAt(param);
   if (record.risers.empty()) return height;
-  const double outermost = (end == 0 ? record.risers.front() : record.risers.back()).height;
-  return outermost + outwards(end) * std::min(outwards(end) * (height - outermost), record.riserHeight);
+  const double own = outermostRiser(record, end).height;
+  const auto riseTo = [&](double other) { return outwards(end) * (other - own); };
+  const double most = next && !next->risers.empty()
+                          ? std::max(record.riserHeight, riseTo(outermostRiser(*next, 1 - end).height))
+                          : record.riserHeight;
+  return own + outwards(end) * std::min(riseTo(height), most);
 }
 }  // namespace
 
@@ -258,9 +345,13 @@ std::optional<OwnerArr<GCurve>> makeWinderSupportPath(Arr<Record> side, bool isO
   OwnerArr<GCurve> path;
   const auto generate = isOuter ? generateOuterSideSupportCurves : generateInnerSideSupportLine;
   const auto recordAt = [&](int i) { return side.isValidIndex(i) ? &side[i] : nullptr; };
+  const auto isArc = [&](int i) { return side.isValidIndex(i) && as<GArc>(side[i].boundaryCurve); };
+  const NosingsOfSide nosings(side);
   for (int i = 0; i < side.count(); ++i)
-    if (as<GArc>(side[i].boundaryCurve))
+    if (isArc(i))
       path.append(side[i].boundaryCurve->copy());
+    else if (!nosings.isEmpty() && (isArc(i - 1) || isArc(i + 1)))
+      path.append(makeOwner<GLine>(makeLegBesideFillet(side, i, nosings)));
     else if (!generate(side[i], {recordAt(i - 1), recordAt(i + 1)}, path))
       return std::nullopt;
   return generateArcSupportCurves(path) ? std::optional(std::move(path)) : std::nullopt;
@@ -281,11 +372,10 @@ std::optional<OwnerArr<GCurve>> makeWinderLegs(Arr<Record> records) {
     const GLine& line = static_cast<const GLine&>(*records[i].boundaryCurve);
     const auto endPoint = [&](int end) {
       const std::size_t other = end == 0 ? leg - 1 : leg + 1;
-      const auto corner = other < straight.size()
-                              ? findDrawnCorner(line, *records[straight[other]].boundaryCurve, line.getEnd(end))
-                              : std::nullopt;
+      const Record* next = other < straight.size() ? &records[straight[other]] : nullptr;
+      const auto corner = next ? findDrawnCorner(line, *next->boundaryCurve, line.getEnd(end)) : std::nullopt;
       const double param = corner ? corner->paramA : line.getEndParam(end);
-      return atHeight(line.evaluate(param), heightAtEnd(records[i], *pitch, end, param));
+      return atHeight(line.evaluate(param), heightAtEnd(records[i], next, *pitch, end, param));
     };
     legs.append(makeOwner<GLine>(endPoint(0), endPoint(1)));
   }
