@@ -8,6 +8,7 @@
 class GenericCandidate;
 class GeomRef;
 struct JoinedSupport;
+class StairsRun;
 class StairsRunAndLanding;
 class StairsSupport;
 class StairsSupportType;
@@ -28,6 +29,9 @@ ElementId getSupportStyleId(const Element& element);
 // From the curve of the host up to the top of a support of that slope.
 double computeSupportPathHeightShift(const StairsRunAndLanding& host, const StairsSupportType& type, double slopeAngle);
 double computeSupportPathHeightShift(const StairsSupport& support, double slopeAngle);
+// By which a stringer beside the treads, so deep under its top, must lie lower to reach the undersides of all. Where it
+// cannot hold them all, it misses the ones below as far as those above.
+double computeDropToTreads(const StairsRun& run, const GLine& top, double depth);
 // By which the section of a carriage must be deeper on a run with uneven treads, so that half its structural depth
 // stays whole under the steps.
 double computeDepthLackingUnderSteps(const StairsSupport& support);

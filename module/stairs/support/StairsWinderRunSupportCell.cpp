@@ -6,6 +6,7 @@
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
 #include "stairs/support/StairsSupport.h"
+#include "stairs/support/StairsSupportType.h"
 #include "stairs/support/StairsSupportUtils.h"
 
 RUNTIME_CLASS_IMPL(StairsWinderRunSupportCell, 1)
@@ -22,11 +23,10 @@ WinderSide getWinderSide(const StairsSupport& support) {
   return side == run->getWinderRunCell()->whichSideIsWinderRunOuterSide() ? WinderSide::Outer : WinderSide::Inner;
 }
 
-// The line of the path whose slope stands for the support; null between the sides.
-const GLine* findWinderSupportReferenceLine(const StairsSupport& support, bool preferOwnSlopedLine) {
+// The line of the path whose slope stands for a support of that side along the curve; null between the sides.
+const GLine* findWinderSupportReferenceLine(const StairsSupport& support, const GCurve* own, bool preferOwnSlopedLine) {
   const WinderSide side = getWinderSide(support);
-  const GCurve* own = side == WinderSide::Neither ? nullptr : support.getHostRefCrv();
-  if (!own) return nullptr;
+  if (side == WinderSide::Neither || !own) return nullptr;
   const auto beside = [&](const GCurve* curve, int end) {
     return support.getHostComponent()->getAdjacentSupportPathCurve(static_cast<int>(curve->getId()), end);
   };
@@ -66,6 +66,27 @@ double getSlopeAngleAside(const StairsSupport& support, const GLine& line) {
   return StairsSupportUtils::getSlopeAngle(aside.get()).value_or(0);
 }
 
+double computeProfileScale(const StairsSupport& support, const GCurve* own) {
+  const GLine* reference = findWinderSupportReferenceLine(support, own, false);
+  const auto cosineOf = [&](const GLine* line) { return line ? std::cos(getSlopeAngleAside(support, *line)) : 1; };
+  if (!reference || cosineOf(reference) <= almostZero) return 1;
+  const double cosine = cosineOf(as<GLine>(own));
+  return (cosine > almostZero ? cosine : 1) / cosineOf(reference);
+}
+
+// A stringer lies as high as its slope wants it, but beyond a fillet it is as deep as the leg below. Where that is
+// less, it may have to lie lower.
+double computeDropBeyondFillet(const StairsSupport& support, const GLine* line) {
+  const auto* run = as<StairsRun>(support.getHostComponent());
+  const StairsSupportType* type = support.getStairsSupportType();
+  if (!line || !run || !type || support.isOpenCarriage() || getWinderSide(support) != WinderSide::Inner) return 0;
+  const double scale = computeProfileScale(support, line), angle = getSlopeAngleAside(support, *line);
+  if (scale > 1 - almostZero) return 0;
+  GLine top = *line;
+  top.move(zAxis * StairsSupportUtils::computeSupportPathHeightShift(support, angle));
+  return StairsSupportUtils::computeDropToTreads(*run, top, type->getTotalDepth() * scale / std::cos(angle));
+}
+
 // A short level piece beside a fillet.
 bool hasNoRoomForMitres(const StairsSupport& support) {
   const auto neighbourAt = [&](int end) {
@@ -78,21 +99,16 @@ bool hasNoRoomForMitres(const StairsSupport& support) {
 }  // namespace
 
 double StairsWinderRunSupportCell::getHeightShiftForSupportPathLoop() const {
-  const GLine* line = getSupport() ? findWinderSupportReferenceLine(*getSupport(), true) : nullptr;
-  return line ? StairsSupportUtils::computeSupportPathHeightShift(*getSupport(),
-                                                                  getSlopeAngleAside(*getSupport(), *line))
+  const StairsSupport* support = getSupport();
+  const GCurve* own = support ? support->getHostRefCrv() : nullptr;
+  const GLine* line = support ? findWinderSupportReferenceLine(*support, own, true) : nullptr;
+  return line ? StairsSupportUtils::computeSupportPathHeightShift(*support, getSlopeAngleAside(*support, *line)) -
+                    computeDropBeyondFillet(*support, as<GLine>(own))
               : 0;
 }
 
 double StairsWinderRunSupportCell::getProfileLoopScaleFactor() const {
-  if (!getSupport()) return 0;
-  const GLine* reference = findWinderSupportReferenceLine(*getSupport(), false);
-  const auto cosineOf = [this](const GLine* line) {
-    return line ? std::cos(getSlopeAngleAside(*getSupport(), *line)) : 1;
-  };
-  if (!reference || cosineOf(reference) <= almostZero) return 1;
-  const double own = cosineOf(as<GLine>(getSupport()->getHostRefCrv()));
-  return (own > almostZero ? own : 1) / cosineOf(reference);
+  return getSupport() ? computeProfileScale(*getSupport(), getSupport()->getHostRefCrv()) : 0;
 }
 
 bool StairsWinderRunSupportCell::suppressJoinAtEnd(int end) const {
@@ -133,8 +149,10 @@ Err StairsWinderRunSupportCell::applySupportPathCrvSlopedOverride(CurveLoop& pat
     int neighbour = -1;
     run->getLogicJoinedSupportCrvInfo(tag, end, nullptr, &neighbour, nullptr, nullptr);
     if (neighbour < 0) return ErrCode::ok;
-    if (!as<GLine>(run->getSupportPathCurveFromTag(neighbour))) return warnAnd("Expected lines at end.", ErrCode::ok);
+    const auto* line = as<GLine>(run->getSupportPathCurveFromTag(neighbour));
+    if (!line) return warnAnd("Expected lines at end.", ErrCode::ok);
     heights[end] = StairsSupportUtils::computeHostRefCurveEndSupportHeight(*run, neighbour, 1 - end);
+    if (heights[end]) *heights[end] -= computeDropBeyondFillet(*support, line);
   }
   return heights[0] && heights[1] ? StairsSupportUtils::setSupportPathHeights(path, *heights[0], *heights[1])
                                   : ErrCode::failed;

@@ -106,6 +106,17 @@ Interval findLengthsBeyond(const StairsSupport& support, const ProfileBounds& bo
 
 }  // namespace
 
+double StairsSupportUtils::computeDropToTreads(const StairsRun& run, const GLine& top, double depth) {
+  const Steps steps(run);
+  const GLine flat(atHeight(top.getEnd(0), 0), atHeight(top.getEnd(1), 0));
+  const double toTread = steps.riserHeight + run.getTreadThickness(), toRiser = steps.rearOffset / flat.approxLength();
+  double above = findHighestRise(top, depth, steps, {}), below = -1e9;
+  for (const Notch& notch : findNotches(flat, steps))
+    if (const double riser = notch.part - toRiser; riser > 0 && riser < 1)
+      below = std::max(below, notch.height + toTread - std::lerp(top.getEnd(0).z, top.getEnd(1).z, riser));
+  return std::max(0., std::min(above, (above - below) / 2));
+}
+
 double StairsSupportUtils::computeDepthLackingUnderSteps(const StairsSupport& support) {
   const auto* run = as<StairsRun>(support.getHostComponent());
   const StairsSupportType* type = support.getStairsSupportType();

@@ -249,4 +249,43 @@ TEST_F(WinderSolidsTest, StringersGoRoundTheCornersWithoutAStep) {
   EXPECT_EQ(findFaults(document), "");
 }
 
+// Beyond a fillet it is as deep as before it.
+TEST_F(WinderSolidsTest, TheInnerStringerHoldsTheTreadsBesideFillets) {
+  using enum StairsWinderStyle::Enum;
+  const struct {
+    int numLegs, numRisers;
+    StairsWinderStyle::Enum style;
+    double radius, treadDepth;
+  } cases[] = {{2, 17, Balanced, 0.6, 1},    {3, 14, Balanced, 0.1, 0.917},  {3, 17, Balanced, 0.3, 0.917},
+               {3, 20, Balanced, 0.3, 1.1},  {3, 17, SinglePoint, 0.3, 1},   {3, 15, SinglePoint, 0.6, 1},
+               {3, 18, SinglePoint, 0.6, 1}, {3, 19, SinglePoint, 0.3, 0.95}};
+  for (const auto& [numLegs, numRisers, style, radius, treadDepth] : cases) {
+    SCOPED_TRACE(testing::Message() << numLegs << " legs, " << numRisers << " risers, style " << style << ", radius "
+                                    << radius);
+    edit([&, depth = treadDepth] { stairs->setActualTreadDepth(depth); });
+    StairsRun& run = addWinder(numRisers, numLegs, true, style);
+    edit([&, radius = radius] {
+      run.setParameterValue(ElementId(WinderParameter::hasFillet), IntegerParameterValue(1));
+      run.setParameterValue(ElementId(WinderParameter::filletRadius), DoubleParameterValue(radius));
+    });
+    const auto risers = riserEndsOf(run);
+    for (int i = 2; i + 1 < numRisers; ++i) {
+      const auto& [left, right] = risers[static_cast<std::size_t>(i)];
+      const XYZ inStringer = left + asUnitOrZero(left - right) * 0.02;
+      double bottom = 1e9, top = -1e9;
+      for (const StairsSupport* support : supportsOn(run, 0))
+        if (const SolidShapePtr shape = shapeOf(support)) {
+          if (const auto hit = shape->firstHit(atHeight(inStringer, -20), zAxis, 1e-7))
+            bottom = std::min(bottom, hit->second - 20);
+          if (const auto hit = shape->firstHit(atHeight(inStringer, 20), -zAxis, 1e-7))
+            top = std::max(top, 20 - hit->second);
+        }
+      EXPECT_LT(bottom, run.getHeightAtRiserNew(i - 1) - run.getTreadThickness()) << i;
+      EXPECT_GT(top, run.getHeightAtRiserNew(i) - run.getTreadThickness()) << i;
+      EXPECT_LT(top - bottom, 1.4) << i;
+    }
+    edit([&] { document.deleteElementAndChildren(run.getId()); });
+  }
+}
+
 }  // namespace
