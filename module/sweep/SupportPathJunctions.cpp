@@ -97,12 +97,18 @@ Owner<GCurve> copySettled(const SupportCurveEnd& leader, const SupportCurveEnd& 
 }
 
 // Of two carriages on a way up the lower one does, as it must reach on under the next treads, of two stringers the
-// upper one. At a corner of a landing the longer one does, whichever way its sides run.
+// upper one. At a corner of a landing the longer one does, whichever way its sides run, unless it is just as thick as
+// the other one is long and would take all of that.
 bool runsThroughCorner(const SupportCurveEnd& self, const SupportCurveEnd& other) {
   const auto reachesOn = [](const SupportCurveEnd& at) { return at.isOnRun && at.isCarriage && at.end == 1; };
   if (reachesOn(self) != reachesOn(other)) return reachesOn(self);
   const double longer = self.curve->approxLength() - other.curve->approxLength();
-  if (!self.isOnRun && !other.isOnRun && std::abs(longer) > drawingTolerance) return longer > 0;
+  if (!self.isOnRun && !other.isOnRun && std::abs(longer) > drawingTolerance) {
+    const auto& [shorter, thick] = longer > 0 ? std::tie(other, self) : std::tie(self, other);
+    const bool takesAll =
+        thick.isCarriage && std::abs(shorter.curve->approxLength() - thick.body.width()) <= drawingTolerance;
+    return (longer > 0) != takesAll;
+  }
   if (self.isOnRun == other.isOnRun) return self.isOnRun == (self.end == 0);
   return self.isOnRun == ((self.isOnRun ? self : other).end == 0);
 }
@@ -427,8 +433,8 @@ std::vector<bool> findShortSupports(const std::vector<SupportInRow>& row, bool i
                           after = next < 0 ? SupportCurveEnd() : row[next].start;
     const double length = computeLengthBetween(row[at].start, before, after, false);
     // Two that lie beside each other never meet without it, however little it fills.
-    const bool fillsGap = length > vertexTolerance && before.curve && after.curve && findSupportSense(before, after) &&
-                          !overlapSideways(before, after);
+    const bool fillsGap = length > -vertexTolerance && before.curve && after.curve &&
+                          findSupportSense(before, after) && !overlapSideways(before, after);
     return fillsGap ? unlimited : length;
   };
   std::vector<double> lengths;

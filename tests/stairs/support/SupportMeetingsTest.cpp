@@ -247,6 +247,23 @@ TEST(SupportsMeet, WhereTheWayNarrowsInABend) {
   }
 }
 
+// On each side by just as much as a carriage is thick, so that those along the ways lie side by side.
+TEST(SupportsMeet, WhereTheWayNarrowsByTheirThickness) {
+  constexpr double thickness = 0.2;
+  for (const bool isLowerWide : {true, false})
+    for (const double hair : {-1e-4, 0., 1e-4}) {
+      SCOPED_TRACE(testing::Message() << isLowerWide << " " << hair);
+      expectMirrored({0, 1}, [&](SupportMeetings& stairs, int) {
+        stairs.useCarriages();
+        stairs.setSupportWidth(thickness);
+        StairsRun& lower = stairs.addRun({}, {6, 0, 0});
+        StairsRun& upper = stairs.addRun({10, 0, lower.getTopElevation()}, {16, 0, lower.getTopElevation()});
+        stairs.edit([&] { (isLowerWide ? upper : lower).setActualRunWidthForAPI(3 - 2 * (thickness + hair)); });
+        stairs.edit([&] { StairsLanding::createAutomaticLanding(&stairs.document, lower.getId(), upper.getId()); });
+      });
+    }
+}
+
 // The flight's carriage ends under the landing beyond the end of the landing's own edge.
 TEST(SupportsMeet, AtAShortEdgeBehindLeaningRisers) {
   expectMirrored({0, 1}, [](SupportMeetings& stairs, int sense) {
