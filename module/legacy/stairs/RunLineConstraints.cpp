@@ -66,13 +66,20 @@ struct RunMove {
   double widthBefore;
   std::array<CopyingOwner<GCurve>, 2> sides;  // left and right, before; none for one that the user moved by itself
 
-  // Everything keeps its place beside the run line, but what is on a side goes with the width.
+  // Everything keeps its place beside the run line, but what is on a side goes with the width. What was drawn in a
+  // regular place takes it exactly.
   XYZ follow(const XYZ& point, const RunPlan& after, double width) const {
+    const auto snap = [](double value, double regular, double unit = 1) {
+      return std::abs(value - regular) * unit <= vertexTolerance ? regular : value;
+    };
     RunPlan::Place place = before.locate(point);
+    place.treads = snap(place.treads, std::round(place.treads), before.line->approxLength() / before.treads);
     if (place.treads > 0.5) place.treads += after.treads - before.treads;  // they come and go behind the first riser
     for (const bool isLeft : {true, false})
-      if (const auto& side = sides[!isLeft]; side && side->closestPoint(point, true).distance <= drawingTolerance)
-        place.aside += (width - widthBefore) / (isLeft ? 2 : -2);
+      if (const auto& side = sides[!isLeft]; side && side->closestPoint(point, true).distance <= drawingTolerance) {
+        const double half = isLeft ? 0.5 : -0.5;
+        place.aside = snap(place.aside, half * widthBefore) + half * (width - widthBefore);
+      }
     return after.evaluate(place);
   }
 };
