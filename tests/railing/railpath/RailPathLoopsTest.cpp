@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "Orbisk/GeomGenerator.h"
+#include "curves/CurveHistTypes.h"
 #include "fixtures/Loops.h"
 #include "railing/rail/ContinuousRailJoinInfo.h"
 #include "railing/railpath/RailExtensions.h"
@@ -351,6 +352,26 @@ TEST(RailOutlines, RunOnBothSidesWithCapsHeightsAndLastingIds) {
   const int lastId = generator.getMaxId();
   make();
   EXPECT_EQ(generator.getMaxId(), lastId);
+}
+
+// The fillets name it as their neighbour.
+TEST(RailOutlines, DoNotMissAnUprightPieceInThePlan) {
+  LocalGeomGenerator generator;
+  StairsSweepPath path(makeOwner<StairsSweepInfo>());
+  const auto append = [&](Owner<GCurve> curve, int id) {
+    curve->setId(static_cast<CurveId>(id));
+    path.appendSegmentWithHeights(*curve, {0, 0});
+  };
+  const auto fillet = [&](int before, int after) {
+    return -generator.updateForCurve(nullptr, {CurveHistType::railFillet, before, after});
+  };
+  append(makeOwner<GLine>(XYZ(-2, 0, 0), XYZ()), 1);
+  append(levelArc({0, 1, 0}, 1, -pi / 2, -pi / 4), fillet(1, 2));
+  append(levelArc({0, 1, 0}, 1, -pi / 4, 0), fillet(2, 3));
+  append(makeOwner<GLine>(XYZ(1, 1, 0), XYZ(1, 3, 0)), 3);
+  takeWarnings();
+  StairsRailingGRepConstructionUtils::makeOffsetRailLoopV8X(generator, path, -0.1, 0, false);
+  EXPECT_EQ(std::ranges::count(takeWarnings(), "Is there any curve deleted by offset()?"), 0);
 }
 
 // Their lines would only meet far away.
