@@ -1,5 +1,5 @@
 // The risers on a landing's boundary, and the outlines that its treads and the railings are made from.
-#include <map>
+#include <tuple>
 
 #include "Orbisk/GeomGenerator.h"
 #include "Tarvek/Checks.h"
@@ -36,49 +36,54 @@ static Arr<JoinedRiser> getJoinedRisers(const StairsLanding& landing) {
 }
 
 namespace {
-// A piece of an edge of the landing that lies between two risers.
-struct PieceBetweenRisers {
-  int edge;
-  ElementId from, to;
-  auto operator<=>(const PieceBetweenRisers&) const = default;
+// A piece of an edge that risers divide.
+struct EdgePiece {
+  CurveHist key;                       // names the edge, and its number there
+  ElementId riser;                     // the run whose riser it is
+  ElementId before = {}, behind = {};  // else those whose risers lie beside it on the edge
+  int place = 0;                       // its number if something lay between any two risers, and beside them
+
+  bool isSameAs(const EdgePiece& other) const {
+    return std::tie(key.first, riser, before, behind) ==
+           std::tie(other.key.first, other.riser, other.before, other.behind);
+  }
+  // Under which its id waits while it is gone.
+  CurveHist keyWhileGone() const { return {key.type, key.first, -2 - place}; }
 };
 
-std::map<PieceBetweenRisers, CurveHist> findPieces(const LandingEdges& edges,
-                                                   const std::function<CurveHist(int tag)>& keyOf) {
-  std::map<PieceBetweenRisers, CurveHist> pieces;
-  const Arr<const LandingRiser*> risers = edges.getOrderedRisers();
-  for (std::size_t i = 0; risers.size() > 1 && i < risers.size(); ++i) {
-    const LandingRiser &from = *risers[i], &to = *risers[(i + 1) % risers.size()];
-    const BoundaryRange between = from.curves.upTo(to.curves);
-    for (int k = 0; k < between.length; ++k) {
-      const CurveHist key = keyOf(edges.tagAt(between.at(k)));
-      pieces[{key.first, from.run, to.run}] = key;
+// In the order of their numbers, to which a mirrored boundary runs counter.
+std::vector<EdgePiece> findPieces(const LandingEdges& edges, const std::function<CurveHist(int tag)>& keyOf) {
+  std::vector<EdgePiece> pieces;
+  for (int i = 0; i < edges.numCurves(); ++i) {
+    const LandingRiser* riser = edges.riserAt(i);
+    const CurveHist key = keyOf(edges.tagAt(i));
+    if (key.second >= 0) pieces.push_back({key, riser ? riser->run : invalidElementId});
+  }
+  std::ranges::sort(pieces, {}, [](const EdgePiece& piece) { return std::pair(piece.key.first, piece.key.second); });
+  for (std::size_t i = 0; i < pieces.size(); ++i) {
+    EdgePiece& piece = pieces[i];
+    const bool isRiser = piece.riser.isValid();
+    if (i > 0 && pieces[i - 1].key.first == piece.key.first) {
+      EdgePiece& last = pieces[i - 1];
+      piece.place = last.place + 1;
+      if (!isRiser) piece.before = last.riser;
+      if (!last.riser.isValid()) last.behind = piece.riser;
     }
+    if (piece.place % 2 != isRiser) ++piece.place;
   }
   return pieces;
 }
 
-// A piece has another number when a riser leaves an end of its edge, or comes to lie there. Between the same two risers
-// it keeps its id, and who had that number gets one that is free.
-void keepIdsBetweenRisers(const LandingEdges& before, const LandingEdges& after, const std::vector<CurveHist>& keys,
-                          GeomGenerator& generator) {
-  const auto now = findPieces(after, [&](int tag) { return keys[static_cast<std::size_t>(tag)]; });
+// The number of a piece changes when one before it comes or goes. Its id does not, and it has it again when it returns.
+void keepIdsOfPieces(const std::vector<EdgePiece>& before, const std::vector<EdgePiece>& after,
+                     GeomGenerator& generator) {
   std::vector<std::pair<CurveHist, CurveHist>> changes;
-  for (const auto& [piece, key] : findPieces(before, [&](int tag) {
-         CurveHist hist;
-         generator.getCurveHistForIdAndType(tag, CurveHistType::splitLandingEdge, hist);
-         return hist;
-       }))
-    if (const auto same = now.find(piece); same != now.end() && same->second != key)
-      changes.emplace_back(key, same->second);
-
-  std::vector<CurveHist> taken, left;
-  for (const auto& [old, key] : changes) {
-    if (std::ranges::find(changes, key, &std::pair<CurveHist, CurveHist>::first) == changes.end()) taken.push_back(key);
-    if (std::ranges::find(changes, old, &std::pair<CurveHist, CurveHist>::second) == changes.end()) left.push_back(old);
+  for (const EdgePiece& piece : before) {
+    const auto same = std::ranges::find_if(after, [&](const EdgePiece& other) { return other.isSameAs(piece); });
+    changes.emplace_back(piece.key, same == after.end() ? piece.keyWhileGone() : same->key);
   }
-  for (std::size_t i = 0; i < taken.size(); ++i) changes.emplace_back(taken[i], left[i]);
   generator.replaceCurveHists(changes);
+  for (const EdgePiece& piece : after) generator.replaceCurveHist(piece.keyWhileGone(), piece.key);
 }
 }  // namespace
 
@@ -105,7 +110,15 @@ Err StairsLanding::recognizeRiser(GeomGenerator* pGen) {
   Arr<LandingRiser> risers;
   for (const auto& [run, range] : split.risers)
     risers.append({run, BoundaryRange::fromTo(range.first, range.second, split.boundary->numCurves())});
-  keepIdsBetweenRisers(getEdges(), {split.boundary.get(), std::move(risers)}, keys, *pGen);
+  const auto storedKeyOf = [&](int tag) {
+    CurveHist key;
+    pGen->getCurveHistForIdAndType(tag, CurveHistType::splitLandingEdge, key);
+    return key;
+  };
+  keepIdsOfPieces(findPieces(getEdges(), storedKeyOf),
+                  findPieces({split.boundary.get(), std::move(risers)},
+                             [&](int tag) { return keys[static_cast<std::size_t>(tag)]; }),
+                  *pGen);
   std::vector<CurveId> ids;
   for (const CurveHist& key : keys) ids.push_back(static_cast<CurveId>(pGen->updateForCurve(nullptr, key)));
   for (Owner<GCurve>& curve : split.boundary->getCurveArray()) curve->setId(ids[curve->getId()]);

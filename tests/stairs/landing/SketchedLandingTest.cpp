@@ -1,3 +1,5 @@
+#include <map>
+
 #include "Orbisk/Geometry.h"
 #include "TolvaneDB/GeomStep.h"
 #include "TolvaneDB/RegenStep.h"
@@ -190,25 +192,27 @@ TEST_F(LandingTest, ItsSupportsMeetInASharpEdgeWhereAFilletIsNarrowerThanTheyAre
   EXPECT_LT(measureSupports(width * 1.5), sharp - 1e-3);
 }
 
-// One line of the sketch passes both flights and the well between them.
-TEST_F(LandingTest, ThePieceBetweenItsFlightsIsTheSameWhenTheyAreNarrower) {
+// One line of the sketch passes both flights and what lies between and beside them, which comes and goes.
+TEST_F(LandingTest, EachPieceBesideItsFlightsIsTheSameWhateverTheirWidths) {
   StairsRun* flights[] = {&addRun({0, 0, 0}, {5, 0, 0}), &addRun({5, 4, 3}, {0, 4, 3})};
   const StairsLanding* landing = nullptr;
   edit([&] {
     const CurveLoop boundary = closedPolyline({{5, -1.5, 0}, {8, -1.5, 0}, {8, 5.5, 0}, {5, 5.5, 0}});
     landing = StairsLanding::createSketchedLanding(&document, stairs->getId(), &boundary, 3);
   });
-  const auto idAtWell = [&] {
-    const auto distance = [](const auto& edge) { return vecDist(edge->evaluate(0.5, true), {5, 2, 0}); };
-    return (*std::ranges::min_element(landing->getSplitBdryCurve()->getCurveArray(), {}, distance))->getId();
-  };
-  const CurveId id = idAtWell();
-  for (const double width : {2.6, 3., 2.8, 3.2}) {
-    edit([&] {
-      for (StairsRun* flight : flights) flight->setActualRunWidth(width);
-    });
-    EXPECT_EQ(idAtWell(), id) << width;
+  std::map<std::ptrdiff_t, CurveId> ids;  // by the number of flights' sides before them
+  for (const auto& [lower, upper] : std::vector<std::pair<double, double>>{
+           {3, 3}, {2.6, 3}, {2.6, 2.6}, {3, 2.6}, {3, 3}, {5, 3}, {3, 2.8}, {2.8, 5.2}, {2.8, 2.8}}) {
+    edit([&] { flights[0]->setActualRunWidth(lower), flights[1]->setActualRunWidth(upper); });
+    const std::array sides{-lower / 2, lower / 2, 4 - upper / 2, 4 + upper / 2};
+    for (const auto& edge : landing->getSplitBdryCurve()->getCurveArray()) {
+      const XYZ middle = edge->evaluate(0.5, true);
+      if (middle.x > 5.001) continue;
+      const auto place = std::ranges::count_if(sides, [&](double side) { return side < middle.y; });
+      EXPECT_EQ(ids.try_emplace(place, edge->getId()).first->second, edge->getId()) << lower << " " << upper;
+    }
   }
+  EXPECT_EQ(ids.size(), 5u);
 }
 
 TEST_F(LandingTest, IsWalkedFromTheLowerToTheUpperRun) {
