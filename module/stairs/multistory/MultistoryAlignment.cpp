@@ -101,14 +101,6 @@ void placeInstance(StairsElement& stairs, ElementId level, ElementId top, const 
   if (!upTo || upTo->getElevation() < stairs.getOther<Level>(top)->getElevation()) stairs.setInstancesUpToLevelId(top);
 }
 
-// A new storey gets no higher risers than the standard stairs has.
-void startWithRisersOf(const StairsElement& standard, StairsElement& stairs) {
-  if (!StairsUtils::hasComponentRun(&stairs)) return;
-  const double height = stairs.getStairsTopElevation() - stairs.getStairsBottomElevation();
-  if (const int count = RiserCount::needed(height, standard.getActualRiserHeight()); count > 0)
-    stairs.setActualRiserHeight(height / count);
-}
-
 bool drawsSomething(const StairsPathElement& path) {
   return StairsPathElement::isStairsVisibleInView(path.getDocument(), path.getStairsLinkElementId(),
                                                   path.getOwnerDBViewId());
@@ -222,7 +214,7 @@ Err MultistoryStairs::alignStairsToLevelsWithInstances(const Arr<ElementId>& lev
       stairs = Members::copy(*standard, level, storey.top);
       if (!stairs) return ErrCode::failed;
       stairs->setIsPinned(true);
-      startWithRisersOf(*standard, *stairs);
+      Members::startWithRisersOf(*standard, *stairs);
       RailingUtils::keepRailingsOfBaseLevel(*stairs);
       Members::setBoundValues(*stairs, 0, values);
     }

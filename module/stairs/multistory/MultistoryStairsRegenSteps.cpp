@@ -49,13 +49,18 @@ class UnPinStairsCallBack : public AfterExecutionCallback {
     if (!multistory) return warnAnd("Where is the MultistoryStairs?");
     ElementIdSet updated;
     for (ElementId level : m_levels) {
-      if (!multistory->findStairsOnLevel(level)) continue;
+      const StairsElement* member = multistory->getStairsOnLevel(level);
+      if (!member) continue;
+      // Two storeys whose level is deleted become a new one, unless the lower has a stairs of the user's own.
+      const bool isNewStorey = member->getIsPinned() && !document->get<Level>(member->getTopLevelId());
       ElementId holder;
       StairsElement* stairs = multistory->unpinInternal(level, &holder, nullptr, &m_dividingLevels);
       if (!stairs) return ErrCode::failed;
       m_members.addSplit(stairs->getId(), holder);
       stairs->setTopLevelId_(Storeys::findLevelAbove(*document, m_dividingLevels, level));
       if (stairs->getTopLevelId().isValid()) {
+        const auto* standard = document->get<StairsElement>(multistory->getStandardStairsId());
+        if (isNewStorey && standard && standard != stairs) Members::startWithRisersOf(*standard, *stairs);
         updated.insert(stairs->getId());
         continue;
       }

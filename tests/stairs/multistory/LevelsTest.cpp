@@ -37,6 +37,16 @@ TEST(MultistoryLevels, AStoreyWhoseHeightIsTriedOutComesBackToItsFlights) {
   }
 }
 
+TEST(MultistoryLevels, AStoreyThatWasDividedForAWhileComesBackToItsFlights) {
+  Tower tower({20, 30});
+  tower.change([&] { tower.multistory().unpin(tower.at(20)); });
+  const std::string before = describe(tower.on(20));
+  tower.connect({24.5});
+  EXPECT_EQ(tower.members(), "0-10/18 +10, 20-24.5/9, 24.5-30/10");
+  tower.change([&] { tower.document.deleteElementAndChildren(tower.at(24.5)); });
+  EXPECT_EQ(describe(tower.on(20)), before);
+}
+
 TEST(MultistoryLevels, DrawnFlightsKeepTheirRisersWhileTheTypeAllowsIt) {
   Tower tower({20}, {});
   tower.change([&] { tower.run(0).convertToSketched(&tower.document); });
