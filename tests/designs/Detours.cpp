@@ -1,6 +1,9 @@
 #include "designs/Detours.h"
 
+#include "Lumora/Pick.h"
+#include "Orbisk/Face.h"
 #include "Tarvek/Vectors.h"
+#include "TolvaneDB/Deletion.h"
 #include "TolvaneDB/MoveElements.h"
 #include "Velkin/Level.h"
 #include "designs/Building.h"
@@ -11,11 +14,13 @@
 #include "railing/type/BaseRailingAttr.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
+#include "stairs/landing/StairsLanding.h"
 #include "stairs/run/StairsRun.h"
+#include "stairs/support/StairsSupport.h"
 
 namespace {
 
-using WayBack = std::function<void()>;
+using MaybeChange = std::optional<Change>;
 
 // Null for a document without one.
 template <class T>
@@ -24,37 +29,65 @@ T* lastOf(const ADocument& document) {
   return all.count() ? all[all.count() - 1] : nullptr;
 }
 
+void refuseOn(Err error) {
+  if (error != ErrCode::ok) throw RefusedDesign("it is refused");
+}
+
 template <class T, class Value>
-WayBack change(T* element, Value (T::*get)() const, void (T::*set)(Value), Value change) {
+MaybeChange give(T* element, Value (T::*get)() const, void (T::*set)(Value), std::type_identity_t<Value> more) {
   if (!element) return {};
   const Value old = (element->*get)();
-  (element->*set)(old + change);
-  return [=] { (element->*set)(old); };
+  return Change{[=] { (element->*set)(old + more); }, [=] { (element->*set)(old); }};
 }
 
-WayBack changeParameter(Stairs_Legacy& stairs, std::int64_t parameter, const ParameterValue& value) {
-  const auto old = std::make_shared<Owner<ParameterValue>>(stairs.getParameterValue(ElementId(parameter)));
-  stairs.setParameterValue(ElementId(parameter), value);
-  return [=, &stairs] { stairs.setParameterValue(ElementId(parameter), **old); };
+template <class T>
+MaybeChange toggle(T* element, bool (T::*get)() const, void (T::*set)(bool)) {
+  if (!element) return {};
+  const bool old = (element->*get)();
+  return Change{[=] { (element->*set)(!old); }, [=] { (element->*set)(old); }};
 }
 
-WayBack changeStorey(ADocument& document, const Design&) {
-  return change(lastOf<Level>(document), &Level::getElevation, &Level::setElevation, 0.3);
+MaybeChange enter(Stairs_Legacy& stairs, std::int64_t parameter, const ParameterValue& value) {
+  const ElementId id(parameter);
+  const auto old = std::make_shared<Owner<ParameterValue>>(stairs.getParameterValue(id));
+  return Change{[=, &stairs] { stairs.setParameterValue(id, value); },
+                [=, &stairs] { stairs.setParameterValue(id, **old); }};
 }
 
-WayBack changeTreadDepth(ADocument& document, const Design& design) {
+// There and, by the opposite way, back.
+MaybeChange shift(const XYZ& way, const std::function<void(const Trf& motion)>& move) {
+  return Change{[=] { move({.origin = way}); }, [=] { move({.origin = -way}); }};
+}
+
+// -- The storey
+
+MaybeChange raiseUpperLevel(ADocument& document, const Design&) {
+  return give(lastOf<Level>(document), &Level::getElevation, &Level::setElevation, 0.3);
+}
+
+MaybeChange lowerGround(ADocument& document, const Design&) {
+  return give(document.all<Level>()[0], &Level::getElevation, &Level::setElevation, -0.2);
+}
+
+MaybeChange beginHigher(ADocument& document, const Design&) {
+  return give(lastOf<StairsElement>(document), &StairsElement::getBaseLevelOffset, &StairsElement::setBaseLevelOffset,
+              0.25);
+}
+
+// -- Sizes
+
+MaybeChange changeTreadDepth(ADocument& document, const Design& design) {
   if (auto* stairs = lastOf<Stairs_Legacy>(document); stairs && !stairs->isARamp())
-    return changeParameter(*stairs, StairsParameter::actualTreadDepth, DoubleParameterValue(design.treadDepth + 0.1));
-  return change(lastOf<StairsElement>(document), &StairsElement::getActualTreadDepth,
-                &StairsElement::setActualTreadDepth, 0.1);
+    return enter(*stairs, StairsParameter::actualTreadDepth, DoubleParameterValue(design.treadDepth + 0.1));
+  return give(lastOf<StairsElement>(document), &StairsElement::getActualTreadDepth, &StairsElement::setActualTreadDepth,
+              0.1);
 }
 
-WayBack changeRiserCount(ADocument& document, const Design& design) {
+MaybeChange changeRiserCount(ADocument& document, const Design& design) {
   if (auto* stairs = lastOf<Stairs_Legacy>(document); stairs && !stairs->isARamp())
-    return changeParameter(*stairs, LegacyStairsParameter::desiredNumberOfRisers,
-                           IntegerParameterValue(design.numRisers + 1));
-  return change(lastOf<StairsElement>(document), &StairsElement::getDesiredNumberOfRisers,
-                &StairsElement::setDesiredNumberOfRisers, 1);
+    return enter(*stairs, LegacyStairsParameter::desiredNumberOfRisers, IntegerParameterValue(design.numRisers + 1));
+  return give(lastOf<StairsElement>(document), &StairsElement::getDesiredNumberOfRisers,
+              &StairsElement::setDesiredNumberOfRisers, 1);
 }
 
 // Between the last flight and the one before it, where the two turn back beside each other.
@@ -66,44 +99,56 @@ double findWell(const Design& design) {
   return std::abs(vecCross2d(ahead, last.start - before.start)) - (last.width + before.width) / 2;
 }
 
-WayBack changeWidth(ADocument& document, const Design& design) {
+MaybeChange changeWidth(ADocument& document, const Design& design) {
   if (auto* stairs = lastOf<Stairs_Legacy>(document))
-    return change(stairs, &Stairs_Legacy::getTreadWidth, &Stairs_Legacy::setTreadWidth, 0.3);
+    return give(stairs, &Stairs_Legacy::getTreadWidth, &Stairs_Legacy::setTreadWidth, 0.3);
   auto* run = lastOf<StairsRun>(document);
   if (!run || run->isSketchedRun()) return {};
   // A well that closes takes its railing with it.
   const double wider = findWell(design) > 0.3 ? 0.3 : -0.3;
-  return change(run, &StairsRun::getActualRunWidth, &StairsRun::setActualRunWidthForAPI, wider);
+  return give(run, &StairsRun::getActualRunWidth, &StairsRun::setActualRunWidthForAPI, wider);
 }
 
-WayBack changeEndRiser(ADocument& document, const Design&) {
-  auto* run = lastOf<StairsRun>(document);
+template <bool atTop>
+MaybeChange changeEndRiser(ADocument& document, const Design&) {
+  auto* run = atTop                               ? lastOf<StairsRun>(document)
+              : document.all<StairsRun>().count() ? document.all<StairsRun>()[0]
+                                                  : nullptr;
   if (!run || !run->isStraightRun()) return {};
-  const bool old = run->getEndWithRiser();
-  run->setEndWithRiser(!old);
-  return [=] { run->setEndWithRiser(old); };
+  return atTop ? toggle(run, &StairsRun::getEndWithRiser, &StairsRun::setEndWithRiser)
+               : toggle(run, &StairsRun::getBeginWithRiser, &StairsRun::setBeginWithRiser);
 }
 
-WayBack changeType(ADocument& document, const Design&) {
+// -- Types
+
+ElementType& copyType(ADocument& document, ElementId type) {
+  auto* copy = document.get<ElementType>(document.addSymbol(document.get<ElementType>(type)->createIdenticalSymbol()));
+  copy->postDocAdd();
+  return *copy;
+}
+
+MaybeChange changeType(ADocument& document, const Design&) {
   if (auto* older = lastOf<Stairs_Legacy>(document)) {
     const ElementId old = older->getTypeId();
-    auto* other =
-        document.get<ElementType>(document.addSymbol(document.get<ElementType>(old)->createIdenticalSymbol()));
-    other->postDocAdd();
-    if (auto* ofStairs = as<StairsAttributes>(other)) ofStairs->setMinTreadDepth(ofStairs->getMinTreadDepth() + 0.1);
-    older->changeTypeId(other->getId());
-    return [=] { older->changeTypeId(old); };
+    return Change{[=, &document] {
+                    ElementType& other = copyType(document, old);
+                    if (auto* type = as<StairsAttributes>(&other))
+                      type->setMinTreadDepth(type->getMinTreadDepth() + 0.1);
+                    older->changeTypeId(other.getId());
+                  },
+                  [=] { older->changeTypeId(old); }};
   }
   auto* stairs = lastOf<StairsElement>(document);
   if (!stairs) return {};
   const ElementId old = stairs->getTypeId();
+  ElementId other = old;
   for (const StairsType* type : document.all<StairsType>())
-    if (type->getId() != old) stairs->changeTypeId(type->getId());
-  return [=] { stairs->changeTypeId(old); };
+    if (type->getId() != old) other = type->getId();
+  return Change{[=] { stairs->changeTypeId(other); }, [=] { stairs->changeTypeId(old); }};
 }
 
 // All sizes of the types, and what supports there are.
-WayBack changeConstruction(ADocument& document, const Design& design) {
+MaybeChange changeConstruction(ADocument& document, const Design& design) {
   Design other = design;
   Construction& with = other.construction;
   with.depth *= 1.2;
@@ -112,60 +157,158 @@ WayBack changeConstruction(ADocument& document, const Design& design) {
   with.riserThickness = with.treadThickness > 0 && with.riserThickness == 0 ? 0.1 : 0;
   with.supportWidth *= 1.3;
   with.left = with.left ? Construction::None : with.right;
-  setStairsTypes(document, other);
-  return [&] { setStairsTypes(document, design); };
+  return Change{[=, &document] { setStairsTypes(document, other); }, [&] { setStairsTypes(document, design); }};
 }
+
+// -- Places
 
 // In its sketch.
-WayBack moveRunLine(ADocument& document, const XYZ& shift) {
+MaybeChange moveRunLine(ADocument& document, const XYZ& way) {
   const auto& stairs = *lastOf<Stairs_Legacy>(document);
   if (!stairs.getNumRuns()) return {};
-  const auto move = [&document, &stairs](const XYZ& by) {
+  return shift(way, [&](const Trf& motion) {
     stairs.getSketch()->startEditing();
-    if (transformElements(document, {stairs.getPrevRunId()}, {.origin = by}) != ErrCode::ok ||
-        StairsSketcher(const_cast<Stairs_Legacy&>(stairs)).finish() != ErrCode::ok)
-      throw RefusedDesign("it cannot be moved");
-  };
-  move(shift);
-  return [=] { move(-shift); };
+    refuseOn(transformElements(document, {stairs.getPrevRunId()}, motion));
+    refuseOn(StairsSketcher(const_cast<Stairs_Legacy&>(stairs)).finish());
+  });
 }
 
-WayBack moveFlight(ADocument& document, const Design& design) {
-  if (design.flights.size() < 2) return {};
+XYZ findWayOfLastFlight(const Design& design) {
   const double heading = design.flights.back().heading;
-  const XYZ ahead = design.place.trf().transformVector({std::cos(heading), std::sin(heading), 0});
-  if (design.element != Design::Stairs) return moveRunLine(document, ahead * 0.4);
-  auto* run = lastOf<StairsRun>(document);
+  return design.place.trf().transformVector({std::cos(heading), std::sin(heading), 0});
+}
+
+MaybeChange moveFlight(ADocument& document, const Design& design) {
+  if (design.flights.size() < 2) return {};
+  const XYZ way = findWayOfLastFlight(design) * 0.4;
+  if (design.element != Design::Stairs) return moveRunLine(document, way);
+  const auto* run = lastOf<StairsRun>(document);
   if (!run) return {};
-  const auto move = [&document, id = run->getId()](const XYZ& shift) {
-    if (transformElements(document, {id}, {.origin = shift}) != ErrCode::ok) throw RefusedDesign("it cannot be moved");
+  return shift(
+      way, [&document, id = run->getId()](const Trf& motion) { refuseOn(transformElements(document, {id}, motion)); });
+}
+
+MaybeChange moveAll(ADocument& document, const Design&) {
+  ElementIdSet picked;
+  for (const auto* stairs : document.all<StairsElement>()) picked.insert(stairs->getId());
+  for (const auto* stairs : document.all<Stairs_Legacy>()) picked.insert(stairs->getId());
+  for (const auto* railing : document.all<BaseRailing>())
+    if (!railing->railingHasHost()) picked.insert(railing->getId());
+  return shift({2, -3, 0},
+               [&document, picked](const Trf& motion) { refuseOn(transformElements(document, picked, motion)); });
+}
+
+// By the arrow at an end, as far as a tread is deep.
+template <bool atTop>
+MaybeChange dragEnd(ADocument& document, const Design& design) {
+  const Arr<StairsRun*> runs = document.all<StairsRun>();
+  if (!runs.count()) return {};
+  const StairsRun& run = *runs[atTop ? runs.count() - 1 : 0];
+  if (!run.isStraightRun()) return {};
+  const double heading = (atTop ? design.flights.back() : design.flights.front()).heading;
+  const XYZ ahead = design.place.trf().transformVector({std::cos(heading), std::sin(heading), 0});
+  return shift(ahead * run.getActualTreadDepth(), [&](const Trf& motion) {
+    Pick arrow(run.getId());
+    arrow.pushTag((atTop ? run.getBackerRefFace() : run.getFronterRefFace())->getTag());
+    refuseOn(transformPick(document, arrow, motion));
+  });
+}
+
+// By a riser, however high it is by then.
+MaybeChange raiseLanding(ADocument& document, const Design&) {
+  auto* landing = lastOf<StairsLanding>(document);
+  if (!landing) return {};
+  const auto raise = [=](int risers) {
+    landing->setRelativeBaseElevation(landing->getRelativeBaseElevation() +
+                                      risers * landing->getStairs()->getActualRiserHeight());
   };
-  move(ahead * 0.4);
-  return [=] { move(ahead * -0.4); };
+  return Change{[=] { raise(1); }, [=] { raise(-1); }};
 }
 
-WayBack changeRailHeight(ADocument& document, const Design& design) {
+MaybeChange turnUpsideDown(ADocument& document, const Design&) {
+  if (auto* older = lastOf<Stairs_Legacy>(document)) {
+    const auto flip = [=] { older->flipStairsOrientation(); };
+    return Change{flip, flip};
+  }
+  auto* stairs = lastOf<StairsElement>(document);
+  if (!stairs) return {};
+  const auto flip = [=, &document] { stairs->flip(&document); };
+  return Change{flip, flip};
+}
+
+// -- Supports and railings
+
+MaybeChange changeRailHeight(ADocument& document, const Design& design) {
   if (!design.railing.exists) return {};
-  return change(lastOf<BaseRailingAttr>(document), &BaseRailingAttr::getTopRailHeight,
-                &BaseRailingAttr::setTopRailHeight, 0.2);
+  return give(lastOf<BaseRailingAttr>(document), &BaseRailingAttr::getTopRailHeight, &BaseRailingAttr::setTopRailHeight,
+              0.2);
 }
 
-WayBack flipRailing(ADocument& document, const Design&) {
+MaybeChange changeRailingType(ADocument& document, const Design&) {
   auto* railing = lastOf<BaseRailing>(document);
   if (!railing) return {};
-  railing->flip();
-  return [=] { railing->flip(); };
+  const ElementId old = railing->getTypeId();
+  return Change{[=, &document] {
+                  ElementType& other = copyType(document, old);
+                  as<BaseRailingAttr>(&other)->setTopRailHeight(as<BaseRailingAttr>(&other)->getTopRailHeight() - 0.3);
+                  railing->changeTypeId(other.getId());
+                },
+                [=] { railing->changeTypeId(old); }};
+}
+
+MaybeChange flipRailing(ADocument& document, const Design&) {
+  auto* railing = lastOf<BaseRailing>(document);
+  if (!railing) return {};
+  const auto flip = [=] { railing->flip(); };
+  return Change{flip, flip};
+}
+
+// -- One-way ones
+
+template <class T>
+MaybeChange deleteLast(ADocument& document, const Design&) {
+  const auto* element = lastOf<T>(document);
+  if (!element) return {};
+  return Change{[&document, id = element->getId()] {
+    if (!deletePicks(document, {Pick(id)})) throw RefusedDesign("it stays");
+  }};
+}
+
+MaybeChange convertToSketch(ADocument& document, const Design&) {
+  auto* run = lastOf<StairsRun>(document);
+  if (!run || !run->canConvertToSketchedRun()) return {};
+  return Change{[=, &document] { refuseOn(run->convertToSketched(&document)); }};
 }
 
 }  // namespace
 
 std::span<const Detour> allDetours() {
+  using enum Detour::Company;
   static const Detour detours[] = {
-      {"storey height", changeStorey},      {"tread depth", changeTreadDepth},
-      {"riser count", changeRiserCount},    {"width", changeWidth},
-      {"riser at the end", changeEndRiser}, {"type", changeType},
-      {"construction", changeConstruction}, {"place of a flight", moveFlight},
-      {"rail height", changeRailHeight},    {"side of a railing", flipRailing},
+      {"upper level", raiseUpperLevel},
+      {"ground level", lowerGround},
+      {"offset at the ground", beginHigher},
+      {"tread depth", changeTreadDepth, MovesEnds},
+      {"riser count", changeRiserCount, Alone},
+      {"width", changeWidth, InAnyOrder, true},
+      {"riser at the end", changeEndRiser<true>, Alone, true},
+      {"riser at the beginning", changeEndRiser<false>, Alone, true},
+      {"type", changeType},
+      {"construction", changeConstruction},
+      {"place of a flight", moveFlight, MovesEnds, true},
+      {"place", moveAll},
+      {"top", dragEnd<true>, MovesEnds, true},
+      {"foot", dragEnd<false>, MovesEnds, true},
+      {"height of a landing", raiseLanding, MovesEnds, true},
+      {"direction", turnUpsideDown, TurnsRound},
+      {"rail height", changeRailHeight},
+      {"type of a railing", changeRailingType},
+      {"side of a railing", flipRailing},
+      {"number of landings", deleteLast<StairsLanding>, Alone, true, "a new one has new railings"},
+      {"number of flights", deleteLast<StairsRun>, Alone, true, "a new one has new railings"},
+      {"number of supports", deleteLast<StairsSupport>, Alone, true, "the system makes it no more"},
+      {"number of railings", deleteLast<BaseRailing>, Alone, false, "a new one is drawn by hand"},
+      {"kind of flight", convertToSketch, Alone, true, "a sketch stays one"},
   };
   return detours;
 }

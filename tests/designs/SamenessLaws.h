@@ -14,5 +14,9 @@ std::string findLopsidedness(const Design& design, const ADocument& document);
 // that can explain.
 std::string findTracesOfRounding(const Design& design, const ADocument& document);
 
-// The way there does not matter: it is the same when it is saved and loaded, and edited to this design from another.
+// The way there does not matter: it is the same when it is saved and loaded.
 std::string findTracesOfTheWay(const Design& design, const ADocument& document);
+
+// Ordinary changes leave nothing behind: it is the same when one is made and taken back, and when two are, in either
+// order.
+std::string findTracesOfChanges(const Design& design, const ADocument& document);
