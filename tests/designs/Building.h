@@ -30,4 +30,5 @@ void setOlderTypes(ADocument& document, const Design& design);
 void addRailingTypes(ADocument& document, const Design& design);
 void addStairs(ADocument& document, const Design& design, const Storey& storey);
 void addOlderStairs(ADocument& document, const Design& design, const Storey& storey);  // or a ramp
+void repeatOnStoreys(ADocument& document, const Design& design);  // on two more, the last one higher, each its own
 void addRailing(ADocument& document, const DrawnRailing& railing, const Place& place, const Storey& storey);

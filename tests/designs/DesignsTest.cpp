@@ -2,6 +2,7 @@
 
 #include "TolvaneDB/AUnits.h"
 #include "designs/Building.h"
+#include "designs/ChangeLaws.h"
 #include "designs/Crew.h"
 #include "designs/PlanLaw.h"
 #include "designs/PortraitBook.h"
@@ -37,6 +38,7 @@ const Law laws[] = {
     {"drawn", findTracesOfRounding},
     {"way", findTracesOfTheWay},
     {"back", findTracesOfChanges},
+    {"day", findTracesOfWorkingDay},
     {"widths", findFaultsInOtherWidths},
 };
 constexpr const char* made = "made";  // the law that comes before all others
@@ -85,8 +87,8 @@ std::vector<Breach> breachesOf(int seed, const Shape& shape, const Range& range)
 //
 // A seed gives one design; the shapes take turns. By default there is one of each, held against one law. DESIGN_SEED is
 // the first seed and DESIGN_SEEDS their number; such a range is held against all laws. DESIGN_SHAPE and DESIGN_LAW keep
-// to one shape or law, and DESIGN_PROCESSES spreads the work. One design in DESIGN_ROUNDED is drawn in rounded points;
-// 0 for none. DESIGN_PICTURES is a folder for pictures of what fails.
+// to one shape or law, DESIGN_CHANGES is the length of a working day, and DESIGN_PROCESSES spreads the work. One design
+// in DESIGN_ROUNDED is drawn in rounded points; 0 for none. DESIGN_PICTURES is a folder for pictures of what fails.
 // With DESIGN_PORTRAITS they are held against no law, but what they show is written into that file; or, when
 // DESIGN_PORTRAITS_BEFORE names such a file of another revision, the two are compared (scripts/compare).
 TEST(Designs, ObeyTheLaws) {

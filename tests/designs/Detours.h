@@ -1,28 +1,42 @@
 #pragma once
 #include <functional>
 #include <optional>
-#include <span>
+#include <vector>
 
 class ADocument;
 struct Design;
 
-// An ordinary change and what takes it back, each for a transaction of its own. Others may come between them: the old
-// values are those of the moment when both were made ready.
+// An ordinary change and what takes it back, each for a transaction of its own. Others may come between them, and the
+// document may be saved and loaded: they know elements by their ids, and the old values are those of the moment when
+// both were made ready.
 struct Change {
-  std::function<void()> make, takeBack;
+  using Work = std::function<void(ADocument&)>;
+  Work make, takeBack;
 };
 
-// A way to another design and back. To add one, give it a row in the table.
+struct Situation {
+  ADocument& document;
+  const Design& design;
+  int choice;  // any number; where there are several things to change, it tells which
+};
+
+// A way to another design and back. To add one, give it a row in the table of its topic.
 struct Detour {
-  // How it goes with another one. Flights are measured from an end: when both move ends, or one turns the stairs round,
-  // the later change must be taken back first. What leaves a stairs short of its floor or past it, and what only an
-  // undo takes back, goes alone.
-  enum Company { InAnyOrder, MovesEnds, TurnsRound, Alone };
+  // How it goes with another one. Flights are measured from an end: when both move ends, the later change must be taken
+  // back first. After some that holds for any other one. What leaves a stairs short of its floor or past it, and what
+  // only an undo takes back, goes alone.
+  enum Company { InAnyOrder, MovesEnds, LastBackFirst, Alone };
 
   const char* name;
-  std::optional<Change> (*prepare)(ADocument& document, const Design& design);  // none when there is nothing to change
+  std::optional<Change> (*prepare)(const Situation& situation);  // none when there is nothing to change
   Company company = InAnyOrder;
   bool isInEditMode = false;        // of the stairs, which is finished after each change
   const char* whyOneWay = nullptr;  // then only an undo takes it back
 };
-std::span<const Detour> allDetours();
+const std::vector<Detour>& allDetours();
+
+// -- By topic
+std::vector<Detour> stairsDetours();
+std::vector<Detour> olderDetours();
+std::vector<Detour> railingDetours();
+std::vector<Detour> storeyDetours();

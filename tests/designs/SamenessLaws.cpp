@@ -1,21 +1,15 @@
 #include "designs/SamenessLaws.h"
 
 #include "Tarvek/Vectors.h"
-#include "TolvaneDB/ADocWarnings.h"
 #include "TolvaneDB/AUnits.h"
-#include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/MoveElements.h"
-#include "TolvaneDB/UndoStack.h"
 #include "designs/Building.h"
-#include "designs/Detours.h"
 #include "designs/OpenCorners.h"
 #include "designs/Portrait.h"
 #include "designs/Ties.h"
 #include "legacy/stairs/Stairs_Legacy.h"
 #include "railing/element/BaseRailing.h"
-#include "stairs/element/StairsEditScope.h"
 #include "stairs/element/StairsElement.h"
-#include "stairs/run/StairsRun.h"
 
 namespace {
 
@@ -72,99 +66,6 @@ class Original {
   Portrait m_portrait;
 };
 
-// What no picture shows.
-std::string tellNumbers(const ADocument& document) {
-  std::ostringstream text;
-  for (const auto* stairs : document.all<StairsElement>())
-    text << "  " << stairs->getActualNumberOfRisers() << " of " << stairs->getDesiredNumberOfRisers() << " risers\n";
-  for (const auto* run : document.all<StairsRun>()) text << "  a flight of " << run->getActualNumberOfRisers() << "\n";
-  for (const auto* stairs : document.all<Stairs_Legacy>()) text << "  " << stairs->getNumRisers() << " risers\n";
-  if (const ADocWarnings* warnings = ADocWarnings::get(&document))
-    for (const auto& warning : warnings->getKept().getAll())
-      if (const auto message = warning->createBasicFailureMessage(&document, false))
-        text << "  " << message->getDescriptionText().utf8() << "\n";
-  return text.str();
-}
-
-// Makes changes in a copy, takes them back and compares.
-class Outing {
- public:
-  Outing(const Design& design, const ADocument& document)
-      : m_design(design),
-        m_document(document),
-        m_place(design.place.trf()),
-        m_portrait(document, m_place),
-        m_numbers(tellNumbers(document)) {}
-
-  void go(const Detour& detour) { go({&detour}, true); }
-  void go(const Detour& first, const Detour& second) {
-    if (&first == &second || first.company == Detour::Alone || second.company == Detour::Alone) return;
-    go({&first, &second}, true);
-    if (first.company + second.company <= Detour::MovesEnds) go({&first, &second}, false);
-  }
-  const std::string& getFaults() const { return m_faults; }
-
- private:
-  void go(const std::vector<const Detour*>& detours, bool lastBackFirst) {
-    if (!m_copy) m_copy = ADocument::fromBytes(m_document.toBytes());
-    const std::size_t numEntries = m_copy->undoStack().numEntries();
-    const auto undo = [&] {
-      while (m_copy->undoStack().numEntries() > numEntries) m_copy->undo();
-    };
-    std::vector<Change> changes;
-    const auto prepare = [&](const Detour* detour) {
-      std::optional<Change> change = detour->prepare(*m_copy, m_design);
-      if (!change) throw RefusedDesign("nothing to change");
-      changes.push_back(std::move(*change));
-    };
-    const auto takeBack = [&](std::size_t i) {
-      detours[i]->whyOneWay ? undo() : carryOut(*detours[i], changes[i].takeBack);
-    };
-    std::string what = "after another";
-    try {
-      // Whoever takes the first one back first knows the old values from the design.
-      if (!lastBackFirst) std::ranges::for_each(detours, prepare);
-      for (std::size_t i = 0; i < detours.size(); ++i) {
-        if (lastBackFirst) prepare(detours[i]);
-        carryOut(*detours[i], changes[i].make);
-        what += (i > 0 ? ", then " : " ") + std::string(detours[i]->name);
-      }
-      if (!lastBackFirst) takeBack(0);
-    } catch (const RefusedDesign&) {
-      return undo();  // the other designs are no concern of this law
-    }
-    if (!lastBackFirst) what += ", the first one taken back first";
-    std::string differences;
-    try {
-      for (std::size_t i = detours.size(); i-- > (lastBackFirst ? 0U : 1U);) takeBack(i);
-      differences = m_portrait.findDifferences({*m_copy, m_place});
-      if (const std::string numbers = tellNumbers(*m_copy); numbers != m_numbers)
-        differences += "it was\n" + m_numbers + "and is\n" + numbers;
-    } catch (const RefusedDesign& refusal) {
-      differences = refusal.what();
-    }
-    if (differences.empty()) return;
-    m_faults += tell(what, differences);
-    m_copy.reset();
-  }
-
-  void carryOut(const Detour& detour, const std::function<void()>& work) {
-    const Arr<StairsElement*> stairs = m_copy->all<StairsElement>();
-    if (!detour.isInEditMode || !stairs.count()) return edit(*m_copy, detour.name, work);
-    StairsEditScope scope(m_copy.get(), detour.name);
-    scope.start(stairs[0]->getId());
-    edit(*m_copy, detour.name, work);
-    if (scope.commit() != ErrCode::ok) throw RefusedDesign("the stairs cannot be finished\n");
-  }
-
-  const Design& m_design;
-  const ADocument& m_document;
-  Trf m_place;
-  Portrait m_portrait;
-  std::string m_numbers, m_faults;
-  std::unique_ptr<ADocument> m_copy;
-};
-
 bool hasEqualSides(const Design& design) { return design.construction.left == design.construction.right; }
 
 }  // namespace
@@ -199,17 +100,4 @@ std::string findTracesOfRounding(const Design& design, const ADocument& document
 std::string findTracesOfTheWay(const Design& design, const ADocument& document) {
   const Trf place = design.place.trf();
   return tell("loaded", Portrait(document, place).findDifferences({*ADocument::fromBytes(document.toBytes()), place}));
-}
-
-std::string findTracesOfChanges(const Design& design, const ADocument& document) {
-  Outing outing(design, document);
-  // Each design goes some of them, and each of those once more with any other one.
-  constexpr std::size_t share = 3;
-  const std::span<const Detour> detours = allDetours();
-  Dice dice(static_cast<unsigned>(design.height * 1e6));
-  for (std::size_t i = static_cast<std::size_t>(design.numRisers) % share; i < detours.size(); i += share) {
-    outing.go(detours[i]);
-    outing.go(detours[i], detours[static_cast<std::size_t>(dice.pick(static_cast<int>(detours.size())))]);
-  }
-  return outing.getFaults();
 }

@@ -16,7 +16,3 @@ std::string findTracesOfRounding(const Design& design, const ADocument& document
 
 // The way there does not matter: it is the same when it is saved and loaded.
 std::string findTracesOfTheWay(const Design& design, const ADocument& document);
-
-// Ordinary changes leave nothing behind: it is the same when one is made and taken back, and when two are, in either
-// order.
-std::string findTracesOfChanges(const Design& design, const ADocument& document);

@@ -9,6 +9,7 @@
 #include "stairs/element/StairsType.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/landing/StairsLandingType.h"
+#include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/run/StairsRunType.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
 #include "stairs/support/StairsSupportType.h"
@@ -215,4 +216,16 @@ void addStairs(ADocument& document, const Design& design, const Storey& storey) 
   }
   document.reportedFailures().clear();
   if (scope.commit() != ErrCode::ok) throw RefusedDesign("the stairs cannot be finished\n");
+}
+
+void repeatOnStoreys(ADocument& document, const Design& design) {
+  const double upper = document.all<Level>()[1]->getElevation();
+  edit(document, "storeys", [&] {
+    const ElementIdSet levels{document.addElement(makeOwner<Level>(&document, upper + design.height)),
+                              document.addElement(makeOwner<Level>(&document, upper + 2.1 * design.height))};
+    MultistoryStairs& tower = *MultistoryStairs::create(document.all<StairsElement>()[0]);
+    tower.connectLevels(levels);
+    for (const Level* level : document.all<Level>())
+      if (tower.findStairsOnLevel(level->getId())) tower.unpin(level->getId());
+  });
 }

@@ -1,0 +1,104 @@
+#pragma once
+#include "Lumora/Pick.h"
+#include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Deletion.h"
+#include "TolvaneDB/ElementType.h"
+#include "TolvaneDB/MoveElements.h"
+#include "designs/Building.h"
+#include "designs/Detours.h"
+
+// What most detours are made of.
+
+using MaybeChange = std::optional<Change>;
+
+inline void refuseOn(Err error) {
+  if (error != ErrCode::ok) throw RefusedDesign("it is refused");
+}
+
+// Null for a document without one.
+template <class T>
+T* lastOf(const ADocument& document) {
+  const Arr<T*> all = document.all<T>();
+  return all.count() ? all[all.count() - 1] : nullptr;
+}
+
+template <class T>
+using WorkOn = std::function<void(T&)>;
+
+template <class T>
+MaybeChange change(const T* element, const WorkOn<T>& make, const WorkOn<T>& takeBack) {
+  if (!element) return {};
+  const auto on = [id = element->getId()](const WorkOn<T>& work) {
+    return [=](ADocument& document) {
+      auto* found = document.get<T>(id);
+      if (!found) throw RefusedDesign("it is gone");
+      work(*found);
+    };
+  };
+  return Change{on(make), on(takeBack)};
+}
+
+template <class T, class Value>
+MaybeChange put(const T* element, Value (T::*get)() const, void (T::*set)(Value), std::type_identity_t<Value> value) {
+  if (!element) return {};
+  const Value old = (element->*get)();
+  return change<T>(
+      element, [=](T& it) { (it.*set)(value); }, [=](T& it) { (it.*set)(old); });
+}
+
+template <class T, class Value>
+MaybeChange add(const T* element, Value (T::*get)() const, void (T::*set)(Value), std::type_identity_t<Value> more) {
+  return element ? put(element, get, set, (element->*get)() + more) : MaybeChange();
+}
+
+template <class T>
+MaybeChange toggle(const T* element, bool (T::*get)() const, void (T::*set)(bool)) {
+  return element ? put(element, get, set, !(element->*get)()) : MaybeChange();
+}
+
+// In the place of the design.
+inline XYZ findWayUp(const Design& design, const Flight& flight) {
+  return design.place.trf().transformVector({std::cos(flight.heading), std::sin(flight.heading), 0});
+}
+
+// There and, by the opposite way, back.
+inline MaybeChange shift(const XYZ& way, const std::function<void(ADocument& document, const Trf& motion)>& move) {
+  return Change{[=](ADocument& document) { move(document, {.origin = way}); },
+                [=](ADocument& document) { move(document, {.origin = -way}); }};
+}
+
+// Gives the element a new type, a copy of its own that is then edited.
+template <class Type, class T>
+MaybeChange exchangeType(const T* element, const WorkOn<Type>& edit) {
+  if (!element) return {};
+  const ElementId old = element->getTypeId();
+  return change<T>(
+      element,
+      [=](T& it) {
+        ADocument& document = *it.getDocument();
+        auto* copy =
+            document.get<ElementType>(document.addSymbol(document.get<ElementType>(old)->createIdenticalSymbol()));
+        copy->postDocAdd();
+        edit(*as<Type>(copy));
+        refuseOn(it.changeTypeId(copy->getId()));
+      },
+      [=](T& it) { refuseOn(it.changeTypeId(old)); });
+}
+
+// One of its values in the property editor, by a tenth or to another choice. Texts and ids stay.
+MaybeChange changeAnyValue(const Element* element, int choice);
+template <class T>
+MaybeChange changeValueOfType(const Situation& situation) {
+  const auto* element = lastOf<T>(situation.document);
+  return element ? changeAnyValue(element->getOtherElement(element->getTypeId()), situation.choice) : MaybeChange();
+}
+
+template <class T>
+MaybeChange deleteLast(const Situation& situation) {
+  const auto* element = lastOf<T>(situation.document);
+  if (!element) return {};
+  return Change{[id = element->getId()](ADocument& its) {
+                  if (!deletePicks(its, {Pick(id)})) throw RefusedDesign("it stays");
+                },
+                {}};
+}

@@ -1,0 +1,90 @@
+#include "designs/Outing.h"
+
+#include "TolvaneDB/ADocWarnings.h"
+#include "TolvaneDB/FailureMessage.h"
+#include "TolvaneDB/UndoStack.h"
+#include "Velkin/Level.h"
+#include "designs/Building.h"
+#include "legacy/stairs/Stairs_Legacy.h"
+#include "stairs/element/StairsEditScope.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/run/StairsRun.h"
+
+namespace {
+
+// What no picture shows, whatever the order of the elements.
+std::multiset<std::string> tellNumbers(const ADocument& document) {
+  std::multiset<std::string> all;
+  for (const auto* stairs : document.all<StairsElement>())
+    all.insert(std::to_string(stairs->getActualNumberOfRisers()) + " of " +
+               std::to_string(stairs->getDesiredNumberOfRisers()) + " risers");
+  for (const auto* run : document.all<StairsRun>())
+    all.insert("a flight of " + std::to_string(run->getActualNumberOfRisers()));
+  for (const auto* stairs : document.all<Stairs_Legacy>())
+    all.insert(std::to_string(stairs->getNumRisers()) + " risers");
+  if (const ADocWarnings* warnings = ADocWarnings::get(&document))
+    for (const auto& warning : warnings->getKept().getAll())
+      if (const auto message = warning->createBasicFailureMessage(&document, false))
+        all.insert(message->getDescriptionText().utf8());
+  return all;
+}
+
+}  // namespace
+
+Appearance::Appearance(const ADocument& document, const Trf& place)
+    : m_portrait(document, place), m_numbers(tellNumbers(document)) {
+  m_portrait.addCutPlan(document, *document.all<Level>()[0], 4);
+}
+
+std::string Appearance::findDifferences(const Appearance& other) const {
+  std::string differences = m_portrait.findDifferences(other.m_portrait);
+  std::vector<std::string> gone, come;
+  std::ranges::set_difference(m_numbers, other.m_numbers, std::back_inserter(gone));
+  std::ranges::set_difference(other.m_numbers, m_numbers, std::back_inserter(come));
+  for (const std::string& text : gone) differences += "no longer: " + text + "\n";
+  for (const std::string& text : come) differences += "now: " + text + "\n";
+  return differences;
+}
+
+Outing::Outing(const Design& design, const ADocument& document)
+    : m_design(design), m_document(ADocument::fromBytes(document.toBytes())) {
+  const bool isRepeated = design.numRisers % 3 == 0 && m_document->all<StairsElement>().count();
+  if (isRepeated) repeatOnStoreys(*m_document, design);
+}
+
+std::vector<const Detour*> Outing::findDetours() const {
+  std::vector<const Detour*> found;
+  for (const Detour& detour : allDetours())
+    if (detour.prepare({*m_document, m_design, 0})) found.push_back(&detour);
+  return found;
+}
+
+std::optional<Change> Outing::prepare(const Detour& detour, int choice) {
+  return detour.prepare({*m_document, m_design, choice});
+}
+
+void Outing::carryOut(const Detour& detour, const Change::Work& work) {
+  const std::size_t before = numEntries();
+  const auto editIt = [&] { edit(*m_document, detour.name, [&] { work(*m_document); }); };
+  const Arr<StairsElement*> stairs = m_document->all<StairsElement>();
+  try {
+    if (!detour.isInEditMode || !stairs.count()) return editIt();
+    StairsEditScope scope(m_document.get(), detour.name);
+    scope.start(stairs[0]->getId());
+    editIt();
+    if (scope.commit() != ErrCode::ok) throw RefusedDesign("the stairs cannot be finished\n");
+  } catch (const RefusedDesign&) {
+    undoTo(before);
+    throw;
+  }
+}
+
+Appearance Outing::look() const { return {*m_document, m_design.place.trf()}; }
+
+std::size_t Outing::numEntries() const { return m_document->undoStack().numEntries(); }
+
+void Outing::undoTo(std::size_t numEntries) {
+  while (m_document->undoStack().numEntries() > numEntries) m_document->undo();
+}
+
+void Outing::saveAndLoad() { m_document = ADocument::fromBytes(m_document->toBytes()); }

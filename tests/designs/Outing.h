@@ -1,0 +1,37 @@
+#pragma once
+#include <memory>
+#include <set>
+#include <string>
+
+#include "designs/Detours.h"
+#include "designs/Portrait.h"
+
+// What a document shows: solids, plans with and without a cut, numbers and warnings.
+class Appearance {
+ public:
+  Appearance(const ADocument& document, const Trf& place);
+  std::string findDifferences(const Appearance& other) const;
+
+ private:
+  Portrait m_portrait;
+  std::multiset<std::string> m_numbers;
+};
+
+// Makes changes in a copy of a design. Each third stairs is repeated on two more storeys first.
+class Outing {
+ public:
+  Outing(const Design& design, const ADocument& document);
+
+  std::vector<const Detour*> findDetours() const;  // that lead from here
+  std::optional<Change> prepare(const Detour& detour, int choice);
+  void carryOut(const Detour& detour, const Change::Work& work);  // throws RefusedDesign, and then it left nothing
+  Appearance look() const;
+
+  std::size_t numEntries() const;
+  void undoTo(std::size_t numEntries);
+  void saveAndLoad();
+
+ private:
+  const Design& m_design;
+  std::unique_ptr<ADocument> m_document;
+};

@@ -1,0 +1,206 @@
+#include "Orbisk/Face.h"
+#include "Tarvek/Vectors.h"
+#include "Velkin/CurveElem.h"
+#include "Velkin/Sketch.h"
+#include "designs/DetourTools.h"
+#include "stairs/component/StairsCurveData.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsType.h"
+#include "stairs/landing/StairsLanding.h"
+#include "stairs/landing/StairsLandingCellBase.h"
+#include "stairs/run/StairsCommonRunCell.h"
+#include "stairs/run/StairsRun.h"
+#include "stairs/support/StairsSupport.h"
+
+namespace {
+
+// Of the first stairs, which is the one that is edited.
+template <class T>
+const T* findPart(const ADocument& document, bool last) {
+  const T* found = nullptr;
+  for (const T* part : document.all<T>())
+    if (part->getStairsId() == document.all<StairsElement>()[0]->getId() && (last || !found)) found = part;
+  return found;
+}
+const StairsRun* lastRun(const ADocument& document) { return findPart<StairsRun>(document, true); }
+const StairsLanding* lastLanding(const ADocument& document) { return findPart<StairsLanding>(document, true); }
+
+const StairsElement* theStairs(const ADocument& document) {
+  const Arr<StairsElement*> all = document.all<StairsElement>();
+  return all.count() ? all[0] : nullptr;
+}
+
+// -- Sizes
+
+MaybeChange beginHigher(const Situation& situation) {
+  return add(theStairs(situation.document), &StairsElement::getBaseLevelOffset, &StairsElement::setBaseLevelOffset,
+             0.25);
+}
+
+MaybeChange endLower(const Situation& situation) {
+  return add(theStairs(situation.document), &StairsElement::getTopLevelOffset, &StairsElement::setTopLevelOffset, -0.2);
+}
+
+MaybeChange changeTreadDepth(const Situation& situation) {
+  return add(theStairs(situation.document), &StairsElement::getActualTreadDepth, &StairsElement::setActualTreadDepth,
+             0.1);
+}
+
+MaybeChange changeRiserCount(const Situation& situation) {
+  return add(theStairs(situation.document), &StairsElement::getDesiredNumberOfRisers,
+             &StairsElement::setDesiredNumberOfRisers, 1);
+}
+
+// Between the last flight and the one before it, where the two turn back beside each other.
+double findWell(const Design& design) {
+  if (design.flights.size() < 2) return HUGE_VAL;
+  const Flight &last = design.flights.back(), &before = design.flights.end()[-2];
+  const XYZ ahead(std::cos(before.heading), std::sin(before.heading), 0);
+  if (std::cos(last.heading - before.heading) > -0.9) return HUGE_VAL;
+  return std::abs(vecCross2d(ahead, last.start - before.start)) - (last.width + before.width) / 2;
+}
+
+MaybeChange changeWidth(const Situation& situation) {
+  const auto* run = lastRun(situation.document);
+  if (!run || run->isSketchedRun()) return {};
+  // A well that closes takes its railing with it.
+  const double wider = findWell(situation.design) > 0.3 ? 0.3 : -0.3;
+  return add(run, &StairsRun::getActualRunWidth, &StairsRun::setActualRunWidthForAPI, wider);
+}
+
+template <bool atTop>
+MaybeChange changeEndRiser(const Situation& situation) {
+  const auto* run = findPart<StairsRun>(situation.document, atTop);
+  if (!run || !run->isStraightRun()) return {};
+  return atTop ? toggle(run, &StairsRun::getEndWithRiser, &StairsRun::setEndWithRiser)
+               : toggle(run, &StairsRun::getBeginWithRiser, &StairsRun::setBeginWithRiser);
+}
+
+// -- Types
+
+MaybeChange changeType(const Situation& situation) {
+  const auto* stairs = theStairs(situation.document);
+  if (!stairs) return {};
+  const ElementId old = stairs->getTypeId();
+  ElementId other = old;
+  for (const StairsType* type : situation.document.all<StairsType>())
+    if (type->getId() != old) other = type->getId();
+  return change<StairsElement>(
+      stairs, [=](StairsElement& it) { refuseOn(it.changeTypeId(other)); },
+      [=](StairsElement& it) { refuseOn(it.changeTypeId(old)); });
+}
+
+// -- Places
+
+MaybeChange moveFlight(const Situation& situation) {
+  const Design& design = situation.design;
+  const auto* run = lastRun(situation.document);
+  if (!run || design.flights.size() < 2) return {};
+  return shift(findWayUp(design, design.flights.back()) * 0.4, [id = run->getId()](ADocument& document, const Trf& by) {
+    refuseOn(transformElements(document, {id}, by));
+  });
+}
+
+// By the arrow at an end, as far as a tread is deep.
+template <bool atTop>
+MaybeChange dragEnd(const Situation& situation) {
+  const Design& design = situation.design;
+  const auto* run = findPart<StairsRun>(situation.document, atTop);
+  if (!run || !run->isStraightRun()) return {};
+  const XYZ ahead = findWayUp(design, atTop ? design.flights.back() : design.flights.front());
+  return shift(ahead * run->getActualTreadDepth(), [id = run->getId()](ADocument& document, const Trf& by) {
+    const StairsRun& dragged = *document.get<StairsRun>(id);
+    Pick arrow(id);
+    arrow.pushTag((atTop ? dragged.getBackerRefFace() : dragged.getFronterRefFace())->getTag());
+    refuseOn(transformPick(document, arrow, by));
+  });
+}
+
+// The edge of a landing.
+MaybeChange dragEdge(const Situation& situation) {
+  const auto* landing = lastLanding(situation.document);
+  if (!landing) return {};
+  crs::Set<Pick> handles;
+  landing->getLandingCell()->getPicks4KnownShapeHandleCtrls(handles);
+  if (handles.empty()) return {};
+  const XYZ outwards = findWayUp(situation.design, situation.design.flights.front()) + XYZ(0.1, 0.2, 0);
+  return shift(outwards * 0.3,
+               [handle = handles[situation.choice % handles.count()]](ADocument& document, const Trf& by) {
+                 refuseOn(transformPick(document, handle, by));
+               });
+}
+
+// By a riser, however high it is by then.
+MaybeChange raiseLanding(const Situation& situation) {
+  const auto raise = [](int risers) {
+    return [=](StairsLanding& landing) {
+      landing.setRelativeBaseElevation(landing.getRelativeBaseElevation() +
+                                       risers * landing.getStairs()->getActualRiserHeight());
+    };
+  };
+  return change<StairsLanding>(lastLanding(situation.document), raise(1), raise(-1));
+}
+
+MaybeChange turnUpsideDown(const Situation& situation) {
+  const auto flip = [](StairsElement& stairs) { stairs.flip(stairs.getDocument()); };
+  return change<StairsElement>(theStairs(situation.document), flip, flip);
+}
+
+// One that lies between others, in the sketch of a flight.
+MaybeChange moveRiserOfDrawnFlight(const Situation& situation) {
+  const auto* run = lastRun(situation.document);
+  if (!run || !run->isSketchedRun()) return {};
+  const ElementId sketchId = run->getSketchId();
+  Arr<ElementId> risers;
+  for (const ElementId line : situation.document.get<Sketch>(sketchId)->getAllElements())
+    if (StairsCurveData::getStairsCurveType(*situation.document.getElement(line)) == StairsCurveData::Riser)
+      risers.append(line);
+  if (risers.count() < 3) return {};
+  const ElementId riser = risers[1 + situation.choice % (risers.count() - 2)];
+  const auto [left, right] = situation.document.get<CurveElem>(riser)->getGeomCurve()->getEnds();
+  return shift(asUnitOrZero(vecCross(zAxis, right - left)) * 0.1, [=](ADocument& document, const Trf& by) {
+    Sketch& sketch = *document.get<Sketch>(sketchId);
+    sketch.startEditing();
+    refuseOn(transformElements(document, {riser}, by));
+    refuseOn(sketch.finishEditing());
+  });
+}
+
+// -- One-way ones
+
+MaybeChange convertToSketch(const Situation& situation) {
+  const auto* run = lastRun(situation.document);
+  if (!run || !run->canConvertToSketchedRun()) return {};
+  return change<StairsRun>(run, [](StairsRun& it) { refuseOn(it.convertToSketched(it.getDocument())); }, {});
+}
+
+}  // namespace
+
+std::vector<Detour> stairsDetours() {
+  using enum Detour::Company;
+  return {
+      {"offset at the ground", beginHigher},
+      {"offset at the top", endLower},
+      {"tread depth", changeTreadDepth, MovesEnds},
+      {"riser count", changeRiserCount, Alone},
+      {"width", changeWidth, InAnyOrder, true},
+      {"riser at the end", changeEndRiser<true>, Alone, true},
+      {"riser at the beginning", changeEndRiser<false>, Alone, true},
+      {"type", changeType},
+      {"value of the type", changeValueOfType<StairsElement>},
+      {"value of the type of flights", changeValueOfType<StairsRun>},
+      {"value of the type of landings", changeValueOfType<StairsLanding>},
+      {"value of the type of supports", changeValueOfType<StairsSupport>},
+      {"place of a flight", moveFlight, MovesEnds, true},
+      {"top", dragEnd<true>, MovesEnds, true},
+      {"foot", dragEnd<false>, MovesEnds, true},
+      {"edge of a landing", dragEdge, MovesEnds, true},
+      {"height of a landing", raiseLanding, MovesEnds, true},
+      {"drawn riser", moveRiserOfDrawnFlight, MovesEnds, true},
+      {"direction", turnUpsideDown, LastBackFirst},
+      {"number of landings", deleteLast<StairsLanding>, Alone, true, "a new one has new railings"},
+      {"number of flights", deleteLast<StairsRun>, Alone, true, "a new one has new railings"},
+      {"number of supports", deleteLast<StairsSupport>, Alone, true, "the system makes it no more"},
+      {"kind of flight", convertToSketch, Alone, true, "a sketch stays one"},
+  };
+}
