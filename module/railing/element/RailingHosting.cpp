@@ -122,10 +122,13 @@ void BaseRailing::takeSketchToHost() {
   const SketchPlane* plane = sketch ? sketch->getSketchPlane() : nullptr;
   if (!plane) return;
   const auto* level = getOther<Level>(getAssocLevelId());
-  if (isStairsOrRampHost(*RailingHostHelper::create(this)))
+  if (isStairsOrRampHost(*RailingHostHelper::create(this))) {
     StairsUtils::takeSketchToPlane(*sketch, DummyPlaneRef(plane->getPlane()));
-  else if (!railingHasHost() && level)
+  } else if (!railingHasHost() && level) {
+    // Without a plane first: the curves would follow the fixed one, which has moved with the stairs, back in plan.
+    sketch->setSketchPlaneId(invalidElementId);
     StairsUtils::takeSketchToPlane(*sketch, newOnDatumPlaneRef(*level));
+  }
 }
 
 // A surface whose file is not loaded keeps its list.

@@ -1,6 +1,7 @@
 #include "../../stairs/multistory/Tower.h"
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/HeightHelper.h"
+#include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/Subelement.h"
 #include "TolvaneDB/SubelementHelper.h"
 #include "Velkin/PasteToLevel.h"
@@ -247,6 +248,28 @@ TEST(RailingLevels, StaysOnItsStairsWhenTheLevelGoesOnWhichItWasDrawn) {
   EXPECT_DOUBLE_EQ(height(), onStairs);
   EXPECT_EQ(findFaults(document), "");
   Inspector().requireSameWhenLoaded(document);
+}
+
+TEST(RailingLevels, StaysInItsPlaceWhenItLeavesAStairsThatWasMoved) {
+  for (const bool wasDrawn : {false, true}) {
+    HouseWithRailings house({.turns = {FlightPlan::Left}});
+    ADocument& document = house.document;
+    ElementId id = house.railing(0).getId();
+    if (wasDrawn)
+      house.edit([&] {
+        const CurveLoop path = polyline({{0, 1, 0}, {4, 1, 0}});
+        id = BaseRailing::create(&document, &path, defaultRailingType(document), house.ground)->getId();
+        document.get<BaseRailing>(id)->setHostId(house.stairsId);
+      });
+    const Trf turn{.x = {0, 1, 0}, .y = {-1, 0, 0}, .origin = {7, 3, 0}};
+    house.edit([&] { EXPECT_EQ(transformElements(document, {house.stairsId}, turn), ErrCode::ok); });
+    const std::string before = showPath(*document.get<BaseRailing>(id));
+    house.edit([&] { document.get<BaseRailing>(id)->removeHost(); });
+    EXPECT_EQ(showPath(*document.get<BaseRailing>(id)), before);
+    house.edit([&] { document.get<BaseRailing>(id)->setHostId(house.stairsId); });
+    EXPECT_EQ(showPath(*document.get<BaseRailing>(id)), before);
+    EXPECT_EQ(findFaults(document), "");
+  }
 }
 
 TEST(RailingLevels, TakesItsSketchToAnotherLevel) {
