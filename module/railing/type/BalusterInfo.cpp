@@ -151,9 +151,10 @@ void BalusterInfo::updateBalustersAttachementForTopRail(int railId) {
   replaceReference(getReferenceIdForTopRail(), railId == 0 ? getReferenceIdForHost() : railId);
 }
 
-void BalusterInfo::raiseToTopRail() {
+void BalusterInfo::raiseToTopRail(int standIn) {
   const int host = getReferenceIdForHost();
-  if (m_baseReferenceId == host && m_topReferenceId == host && m_topOffset - m_botOffset < almostZero)
+  const bool hasHeight = standIn == host && m_topOffset - m_botOffset >= almostZero;
+  if (m_baseReferenceId == host && m_topReferenceId == standIn && !hasHeight)
     put(m_topReferenceId, getReferenceIdForTopRail());
 }
 

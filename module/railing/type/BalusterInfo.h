@@ -78,7 +78,8 @@ class BalusterInfo : public BalusterData {
   // From the top rail to this rail, or to the host for 0; and the other way.
   void updateBalustersAttachementForTopRail(int railId);
   void changeBalusterAttachementToTopRail(int railId) { replaceReference(railId, getReferenceIdForTopRail()); }
-  void raiseToTopRail();  // when it has no height above the host
+  // From what stood in for the top rail, the host or a rail; not when it stands on the host with a height of its own.
+  void raiseToTopRail(int standIn);
   // Older documents stored the references by name. The sets hold the words for host and top rail in all languages.
   void upgradeBalusterReferences(const BaseRailingAttr* baseRailingAttr, const crs::Set<AString>& hostNames,
                                  const crs::Set<AString>& topRailNames);

@@ -36,8 +36,9 @@ void BaseRailingAttr::setTopRailTypeId_(ElementId id) {
     followHighestRail();
     return updateBalustersAttachementForTopRail();
   }
-  // Balusters that were left on the host when the last top rail went have no height.
-  if (isFirst && isNew2013RailingType()) forEachBaluster(Posts::Without, &BalusterInfo::raiseToTopRail);
+  if (isFirst && isNew2013RailingType())
+    forEachBaluster(Posts::Without,
+                    [standIn = getStandInForTopRail()](BalusterInfo& baluster) { baluster.raiseToTopRail(standIn); });
   setRailingHeight(m_topRailHeight);
 }
 
@@ -299,10 +300,14 @@ void BaseRailingAttr::updateBalusterReferenceIds() {
   forEachBaluster(Posts::With, [&](BalusterInfo& baluster) { baluster.updateBalusterReferenceIds(valid, top); });
 }
 
+int BaseRailingAttr::getStandInForTopRail() const {
+  return getNumRails() >= 2 ? getRailId(0) : BalusterInfo::getReferenceIdForHost();
+}
+
 void BaseRailingAttr::updateBalustersAttachementForTopRail() {
-  const int railId = getNumRails() >= 2 ? getRailId(0) : 0;
-  forEachBaluster(Posts::Without,
-                  [=](BalusterInfo& baluster) { baluster.updateBalustersAttachementForTopRail(railId); });
+  forEachBaluster(Posts::Without, [standIn = getStandInForTopRail()](BalusterInfo& baluster) {
+    baluster.updateBalustersAttachementForTopRail(standIn);
+  });
 }
 
 void BaseRailingAttr::upgradeBalusterReferences(const crs::Set<AString>& hostNames,

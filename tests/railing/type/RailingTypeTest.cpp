@@ -98,12 +98,17 @@ TEST_F(RailingType, WithoutItsTopRailFollowsTheOtherRails) {
 
 // Those that stand on the host with a height of their own stay as they are.
 TEST_F(RailingType, HasItsBalustersAgainWithItsTopRail) {
-  for (const double height : {0., 2.}) {
-    system().setHasTopRail(false);
-    system().getBalusterPattern()->getBalusterForWrite(0)->setTopOffset(height);
-    system().setHasTopRail(true);
-    EXPECT_EQ(topOfFirstBaluster(system()), height > 0 ? toHost : toTopRail);
-  }
+  for (const Arr<double>& rails : {Arr<double>{}, {1.0}, {1.0, 2.0}, {2.5, 1.5, 0.5}})
+    for (const double height : {0., 2.}) {
+      setRailsAt(system(), rails);
+      system().setHasTopRail(false);
+      const bool isOnHost = topOfFirstBaluster(system()) == toHost;
+      system().getBalusterPattern()->getBalusterForWrite(0)->setTopOffset(height);
+      system().setHasTopRail(true);
+      EXPECT_EQ(topOfFirstBaluster(system()), isOnHost && height > 0 ? toHost : toTopRail) << rails.count();
+      system().getBalusterPattern()->getBalusterForWrite(0)->setTopReferenceName(
+          BalusterInfo::getReferenceNameForTopRail());
+    }
 }
 
 TEST_F(RailingType, KeepsRailIdsUniqueAndBalustersAttached) {
