@@ -65,3 +65,12 @@ Err offsetRunPath(OwnerArr<GCurve>& path, double offset) {
   path = moved.relinquishCurves();
   return ErrCode::ok;
 }
+
+std::optional<Trf> findWayOnRunPath(const GCurve& before, const GCurve& after, double place) {
+  const auto pointOf = [&](const GCurve& path) { return atHeight(path.evaluate(place, true), 0); };
+  const auto headingOf = [&](const GCurve& path) { return asUnitOrZero(atHeight(path.unitTangent(place, true), 0)); };
+  Trf way;
+  if (findRigidBodyTrf(pointOf(before), headingOf(before), zAxis, pointOf(after), headingOf(after), zAxis, way))
+    return way;
+  return warnAnd("failed to compute the transform", std::nullopt);
+}

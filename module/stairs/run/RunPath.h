@@ -15,3 +15,5 @@ bool isSpiralRunCCW(const GCylindricalHelix* helix);
 // Moves the path of a run sideways; the curves meet again. A spiral keeps its axis. A failure leaves the path as it
 // was.
 Err offsetRunPath(OwnerArr<GCurve>& path, double offset);
+// How a place on a path has moved and turned in plan, from 0 at the start to 1 at the end. None after a warning.
+std::optional<Trf> findWayOnRunPath(const GCurve& before, const GCurve& after, double place);

@@ -11,6 +11,7 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/landing/StairsLanding.h"
+#include "stairs/multistory/MultistoryStairsDataCell.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/run/RunPath.h"
 #include "stairs/run/StairsCommonRunCell.h"
@@ -109,6 +110,16 @@ RUNTIME_CLASS_TEST_ONLY(AdjustRunLengthStep)
 
 // -- The tread depth of the stairs changed
 
+// The first flight stays at the riser line with which it begins on storeys of a tower that took no risers at its foot:
+// so their landings stay above each other, and a storey that gets its old height back begins where it did.
+Trf findWayToSharedRiser(const StairsRun& run, const GCurve& before) {
+  const auto* cell = run.getStairs()->getCell<MultistoryStairsDataCell>();
+  const int numGained = cell && MultistoryStairsMembership::isAMember(&run) ? cell->getRisersGainedAtFoot() : 0;
+  if (numGained == 0 || run.isWinderRun() || !run.getLogicJoinInfo().findAtEnd(EndTypes::ET_RunEnd)) return Trf();
+  const double place = double(numGained) / run.getActualNumberOfTreads();
+  return findWayOnRunPath(*run.getCommonRunCell()->getBasePath().front(), before, place).value_or(Trf());
+}
+
 class AdjustRunLocationPathByStairsTreadDepthStep : public RunStep {
   RUNTIME_CLASS(AdjustRunLocationPathByStairsTreadDepthStep, RegenStep)
  public:
@@ -138,12 +149,15 @@ class AdjustRunLocationPathByStairsTreadDepthStep : public RunStep {
       }
       // The end at the neighbour stays.
       const bool movesStart = isJoinedAtEnd(run);
+      const Owner<GCurve> before = path.front()->copy();
       const auto shift = cell->fitBasePathToTreads(std::move(path), movesStart ? 0 : 1, run.getActualNumberOfTreads(),
                                                    run.getActualTreadDepth());
       if (!shift) return false;
       const StairsRun::EndType movingEnd = movesStart ? EndTypes::ET_RunStart : EndTypes::ET_RunEnd;
       for (StairsLogicJoin& join : run.getLogicJoinInfoFW().getAllJoinsFW())
         if (join.getThisJoinEndType() == movingEnd) join.getJoinLineRefFW().transform(*shift);
+      if (const Trf way = m_neighbour.isValid() ? Trf() : findWayToSharedRiser(run, *before); !way.isIdentity())
+        run.transform_(&way, {}, nullptr);
       return true;
     });
   }

@@ -4,6 +4,7 @@
 #include "TolvaneDB/MoveElements.h"
 #include "Tower.h"
 #include "Velkin/PasteToLevel.h"
+#include "fixtures/Loops.h"
 
 TEST(MultistoryLevels, EqualStoreysShareOneMember) {
   Tower tower({20, 32, 42, 54, -8});
@@ -45,6 +46,22 @@ TEST(MultistoryLevels, AStoreyThatWasDividedForAWhileComesBackToItsFlights) {
   EXPECT_EQ(tower.members(), "0-10/18 +10, 20-24.5/9, 24.5-30/10");
   tower.change([&] { tower.document.deleteElementAndChildren(tower.at(24.5)); });
   EXPECT_EQ(describe(tower.on(20)), before);
+}
+
+// Also of one that took a riser at its foot.
+TEST(MultistoryLevels, LandingsStayAboveEachOtherWithAnotherTreadDepth) {
+  Tower tower({20, 31});
+  const auto landingOn = [&](double z) {
+    const StairsElement& stairs = tower.on(z);
+    return show(stairs.getOther<StairsLanding>(stairs.getStairsLandings()[0])->getBoundaryCurves());
+  };
+  const double depth = tower.multistory().getActualTreadDepth();
+  const std::string before = landingOn(0);
+  for (const double by : {0.25, 0.}) {
+    tower.change([&] { tower.multistory().setActualTreadDepth(depth + by); });
+    EXPECT_EQ(landingOn(20), landingOn(0));
+  }
+  EXPECT_EQ(landingOn(0), before);
 }
 
 TEST(MultistoryLevels, DrawnFlightsKeepTheirRisersWhileTheTypeAllowsIt) {

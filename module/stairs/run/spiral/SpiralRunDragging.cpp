@@ -4,6 +4,7 @@
 #include "Tarvek/TrfInfo.h"
 #include "frame/Warn.h"
 #include "stairs/element/RiserCount.h"
+#include "stairs/run/RunPath.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/spiral/StairsSpiralRunCell.h"
 
@@ -61,7 +62,7 @@ Err StairsSpiralRunCell::dragCentre(const Trf& trf) {
   if (!after) return ErrCode::failed;
   for (int end : {0, 1})
     if (const StairsLogicJoin* join = getJoinAt(end)) {
-      const auto way = findWayOfEnd(*before, *after, end);
+      const auto way = findWayOnRunPath(*before, *after, end);
       if (!way) return ErrCode::failed;
       moveNeighbours(*join, *way, 0);
     }
@@ -101,7 +102,7 @@ Err StairsSpiralRunCell::dragEnd(int end, int numTreads) {
   shiftEnd(end, rise);
   const StairsLogicJoin* join = getJoinAt(end);
   if (!join) return ErrCode::ok;
-  const auto way = findWayOfEnd(before, *getBaseHelix(), end);
+  const auto way = findWayOnRunPath(before, *getBaseHelix(), end);
   if (!way) return ErrCode::failed;
   moveNeighbours(*join, *way, rise);
   return ErrCode::ok;

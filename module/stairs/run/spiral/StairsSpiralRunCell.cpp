@@ -214,14 +214,5 @@ std::optional<Trf> StairsSpiralRunCell::fitBasePathToTreads(OwnerArr<GCurve> pat
   GCylindricalHelix helix(*before);
   setSpan(helix, movingEnd, numTreads * StairsRunAndLandingUtils::getAnglePerTread(radius, treadDepth));
   setBaseHelix(helix, before->getEnd(0).z);
-  return findWayOfEnd(*before, helix, movingEnd);
-}
-
-std::optional<Trf> StairsSpiralRunCell::findWayOfEnd(const GCurve& before, const GCurve& after, int end) {
-  const auto heading = [&](const GCurve& helix) { return asUnitOrZero(atHeight(helix.unitTangent(end, true), 0)); };
-  Trf trf;
-  if (findRigidBodyTrf(atHeight(before.getEnd(end), 0), heading(before), zAxis, atHeight(after.getEnd(end), 0),
-                       heading(after), zAxis, trf))
-    return trf;
-  return warnAnd("failed to compute the transform", std::nullopt);
+  return findWayOnRunPath(*before, helix, movingEnd);
 }

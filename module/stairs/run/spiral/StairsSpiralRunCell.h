@@ -41,8 +41,6 @@ class StairsSpiralRunCell : public StairsCommonRunCell {
   Owner<GArc> getCentreLine() const;  // the plan of the helix, at the bottom of the run
   // Takes the helix over, rising by a riser a tread from that height on.
   void setBaseHelix(GCylindricalHelix helix, double startHeight);
-  // The move in plan that takes that end of one helix to the same end of the other.
-  static std::optional<Trf> findWayOfEnd(const GCurve& before, const GCurve& after, int end);
 
   // The end is 0 at the start of the run. A refused drag changes nothing.
   Err dragSide(const Face& side, const Trf& trf);
