@@ -12,6 +12,7 @@
 #include "Velkin/DBView.h"
 #include "Velkin/Sketch.h"
 #include "curves/CurveArrays.h"
+#include "curves/DrawnCurves.h"
 #include "frame/AtomKinds.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
@@ -174,7 +175,8 @@ class BaseRailingPasteHelper : public PasteHelper {
   }
 };
 
-// In plans a leader ends on the nearest curve of the path.
+// In plans a leader ends on the nearest curve of the path, extended curves counting too; of those in line on the one
+// beside its tag.
 class BaseRailingLeaderHelper : public LeaderHelper {
  public:
   using LeaderHelper::LeaderHelper;
@@ -183,8 +185,12 @@ class BaseRailingLeaderHelper : public LeaderHelper {
     if (!vecsAreParallel(view.getLookingDirection(), zAxis) || railingOf(*this).getCurveLoopsFromSketch(loops) ||
         loops.count() != 1)
       return;
-    if (const GCurve* nearest = findNearestCurve(pointersTo(loops.front()->getCurveArray()), point, false))
-      curve = nearest->copy();
+    auto curves = pointersTo(loops.front()->getCurveArray());
+    const GCurve* nearest = findNearestCurve(curves, point, false);
+    if (!nearest) return;
+    std::erase_if(curves,
+                  [&](const GCurve* each) { return each != nearest && !lieOnOneDrawnCarrier(*each, *nearest); });
+    curve = findNearestCurve(curves, point, true)->copy();
   }
 };
 

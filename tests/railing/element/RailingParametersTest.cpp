@@ -4,6 +4,7 @@
 #include "TolvaneDB/LeaderHelper.h"
 #include "TolvaneDB/ParamEditing.h"
 #include "Velkin/DBViewPlan.h"
+#include "Velkin/IndependentTag.h"
 #include "Velkin/SplitHelper.h"
 #include "frame/AscendraFailures.h"
 #include "frame/BuiltInParameters.h"
@@ -42,6 +43,15 @@ TEST_F(FreeRailingTest, AHandRailThatFindsNoRoomInABendIsRefused) {
   EXPECT_NE(further.commit(), TransactionStatus::Committed);
   ASSERT_FALSE(document.reportedFailures().empty());
   EXPECT_EQ(document.reportedFailures().front()->getFailureDefinitionId(), AscendraFailures::BadRailingsError);
+}
+
+TEST_F(FreeRailingTest, TheLeaderOfATagEndsBesideItOnAPathInPieces) {
+  const BaseRailing& railing = add(polyline({{12, 0, 10}, {6, 0, 10}, {0, 0, 10}, {0, 4, 10}}));
+  const auto& plan = *document.get<DBViewPlan>(document.addElement(makeOwner<DBViewPlan>(&document, level)));
+  for (const double x : {2, 7, 11}) {
+    const IndependentTag tag(&document, plan.getId(), railing.getId(), -1, {x, -1, 10});
+    EXPECT_EQ(show(tag.getLeaderPoints(plan)[0]), show(XYZ(x, 0, 10)));
+  }
 }
 
 // A top rail is an element of its own, which an assembly or a number of the railing would leave out.
