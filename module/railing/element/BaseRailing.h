@@ -157,6 +157,7 @@ class BaseRailing : public Element {
   bool hasLostItsPath() const;  // the stairs no longer has it, and the railing goes at its finish
   // A negative location withdraws it. Forced: the host is told even when the location stays.
   void makeRegistered(int location, bool force = false);
+  void goToLocation(int location);  // from one to another, also to one that the stairs no longer has
   // Also unties the curves of the sketch from those of the stairs.
   void unregisterRailing();
   void backupLocation() { changeField(m_registeredLocationBackup, m_registeredLocation); }

@@ -168,6 +168,8 @@ void BaseRailing::makeRegistered(int location, bool force) {
   location < 0 ? host->unregisterRailing(*this) : host->registerRailing(*this);
 }
 
+void BaseRailing::goToLocation(int location) { setField(m_registeredLocation, location, RailingAtom::registration); }
+
 void BaseRailing::unregisterRailing() {
   updatePlaceOnStairs();
   Arr<DirectedCurveElem> chain;

@@ -148,6 +148,39 @@ class UpdateRailingRegistedLocationRegenStep : public RailingStep<> {
   }
 };
 
+// By old location, the path that has most of the flights' sides of the one there; their ids tell, wherever they lie
+// now. Those of a landing's edges do not, which a flip exchanges. Where there is none a railing stays at its location
+// if that is free, takes another free one, or has lost its path.
+std::vector<int> findNewLocations(const OwnerArr<CurveLoop>& oldPaths, const OwnerArr<CurveLoop>& newPaths) {
+  struct Match {
+    double climb;
+    int from, to;
+  };
+  std::vector<Match> matches;
+  for (int from = 0; from < oldPaths.count(); ++from)
+    for (int to = 0; to < newPaths.count(); ++to) {
+      double climb = 0;
+      for (const Owner<GCurve>& curve : oldPaths[from]->getCurveArray())
+        if (std::ranges::count(newPaths[to]->getCurveArray(), curve->getId(), &GCurve::getId))
+          climb += std::abs(curve->getEnd(1).z - curve->getEnd(0).z);
+      if (climb > almostZero) matches.push_back({climb, from, to});
+    }
+  std::ranges::stable_sort(matches, std::greater(), &Match::climb);
+  std::vector<int> locations(oldPaths.size(), -1);
+  const auto isTaken = [&](int location) { return std::ranges::count(locations, location) > 0; };
+  for (const Match& match : matches)
+    if (int& location = locations[static_cast<std::size_t>(match.from)]; location < 0 && !isTaken(match.to))
+      location = match.to;
+  for (int from = 0; from < oldPaths.count(); ++from) {
+    int& location = locations[static_cast<std::size_t>(from)];
+    if (location >= 0) continue;
+    int next = isTaken(from) ? 0 : from;
+    while (isTaken(next)) ++next;
+    location = next;
+  }
+  return locations;
+}
+
 }  // namespace
 
 RUNTIME_CLASS_TEST_ONLY(RailingSketchStep)
@@ -155,14 +188,17 @@ RUNTIME_CLASS_TEST_ONLY(OnHostPositionRegenStep)
 RUNTIME_CLASS_TEST_ONLY(TransformRailingRegenStep)
 RUNTIME_CLASS_TEST_ONLY(UpdateRailingRegistedLocationRegenStep)
 
-void RailingUtils::keepRailingsFacingTheStairs(const StairsElement& stairs, const OwnerArr<CurveLoop>& newPaths) {
+void RailingUtils::keepRailingsAtTheirPaths(const StairsElement& stairs, const OwnerArr<CurveLoop>& newPaths) {
   const OwnerArr<CurveLoop>& oldPaths = stairs.getStairsRailingPaths();
+  const std::vector<int> locations = findNewLocations(oldPaths, newPaths);
   for (ElementId id : stairs.getRegisteredRailings()) {
-    const auto* railing = stairs.getOther<BaseRailing>(id);
-    const int location =
-        railing && railing->isHostedByStairsOrItsComponent(&stairs) ? railing->getRegisteredLocation() : -1;
-    if (oldPaths.isValidIndex(location) && newPaths.isValidIndex(location) &&
-        runsAgainstPath(*railing, oldPaths, location) != runsAgainstPath(*railing, newPaths, location))
+    auto* railing = stairs.getOther<BaseRailing>(id);
+    const int old = railing && railing->isHostedByStairsOrItsComponent(&stairs) ? railing->getRegisteredLocation() : -1;
+    if (!oldPaths.isValidIndex(old) || newPaths.empty()) continue;
+    const int location = locations[static_cast<std::size_t>(old)];
+    railing->goToLocation(location);
+    if (newPaths.isValidIndex(location) &&
+        runsAgainstPath(*railing, oldPaths, old) != runsAgainstPath(*railing, newPaths, location))
       stairs.getDocument()->postAfterExecutionCallback(makeOwner<FlipRailingCallback>(id));
   }
 }

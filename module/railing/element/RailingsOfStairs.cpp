@@ -2,14 +2,12 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/SubelementHelper.h"
 #include "TolvaneDB/SymbolIdMgr.h"
-#include "frame/AtomKinds.h"
 #include "frame/TypeKind.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/element/RailingSwitches.h"
 #include "railing/element/RailingUtils.h"
 #include "railing/host/StairsRailingHostHelper.h"
-#include "railing/symbol/BaseRailingSym.h"
 #include "railing/type/StairsRailingAttr.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
@@ -64,20 +62,6 @@ void keepRemainingLevels(BaseRailing& railing, int instanceKey) {
     railing.getDocument()->deleteElementAndChildren(railing.getId());
   else
     railing.setStairsSubelementKeys(instanceKey == 0 ? Arr<int>() : keys);
-}
-
-// What was on the left of the stairs will be on its right. The stairs has new paths when its edit mode ends, but the
-// two along a plain one change places by rule.
-void keepSideOfFlippedStairs(BaseRailing& railing) {
-  const auto host = RailingHostHelper::create(&railing);
-  if (!railing.isRegisteredRailing() || !isComponentStairsHost(*host)) return;
-  if (host->getNumRegisterLocations() == 2)
-    railing.makeRegistered(1 - railing.getRegisteredLocation());
-  else if (!host->isHostInEditMode())
-    railing.markAtomTouched(RailingAtom::locationInDoubt);
-  else
-    return;
-  if (BaseRailingSym* symbol = railing.getBaseRailingSym()) symbol->flipOrientation();
 }
 
 }  // namespace
@@ -187,11 +171,10 @@ void RailingUtils::extendRailingsOfBaseLevel(const StairsElement& stairs, int in
   }
 }
 
-void RailingUtils::keepRailingsOnFlippedStairs(const StairsElement& stairs, double elevation, ElementId run) {
+void RailingUtils::keepPiecesOnFlippedStairs(const StairsElement& stairs, double elevation, ElementId run) {
   const double sum = 2 * (elevation - stairs.getStairsBottomElevation()) / stairs.getActualRiserHeight();
   for (ElementId id : getHostedRailings(stairs)) {
     auto* railing = stairs.getOther<BaseRailing>(id);
-    if (!run.isValid() || stairs.getStairsRunsAndLandings().size() == 1) keepSideOfFlippedStairs(*railing);
     const std::optional<PlaceOnStairs> place = railing->getPlaceOnStairs();
     if (!place || (run.isValid() && railing->getHostId() != run)) continue;
     // The nosings of a flight begin a riser above its bottom, also when that was its top.

@@ -255,7 +255,7 @@ void StairsElement::flip(ADocument* pADoc) {
 void StairsElement::flip_(ADocument* document) {
   double top = 0, bottom = 0;
   getTopAndBottomComp(nullptr, nullptr, &top, &bottom);
-  RailingUtils::keepRailingsOnFlippedStairs(*this, (top + bottom) / 2);
+  RailingUtils::keepPiecesOnFlippedStairs(*this, (top + bottom) / 2);
   Arr<ElementId> ordered;
   getOrderedRunAndLanding(&ordered);
   for (ElementId id : ordered) {

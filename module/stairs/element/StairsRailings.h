@@ -22,12 +22,12 @@ void handOverRailingsOnPin(const StairsElement& from, const StairsElement& to, i
 void keepRailingsOfBaseLevel(const StairsElement& stairs);
 // A new instance gets the railings of the base level too.
 void extendRailingsOfBaseLevel(const StairsElement& stairs, int instanceKey);
-// Before the stairs, or only that run, is flipped about an elevation: its railings stay on their sides, and pieces of
-// them find their flights again.
-void keepRailingsOnFlippedStairs(const StairsElement& stairs, double elevation, ElementId run = invalidElementId);
+// Before the stairs, or only that run, is flipped about an elevation: pieces of its railings find their flights again.
+void keepPiecesOnFlippedStairs(const StairsElement& stairs, double elevation, ElementId run = invalidElementId);
 bool haveEqualRailingPaths(const StairsElement& first, const StairsElement& second);
-// Before the stairs takes these railing paths: has the railings flipped that will run the other way round it.
-void keepRailingsFacingTheStairs(const StairsElement& stairs, const OwnerArr<CurveLoop>& newPaths);
+// Before the stairs takes these railing paths: its railings go where most of their own path goes, and those that will
+// run the other way round it are flipped.
+void keepRailingsAtTheirPaths(const StairsElement& stairs, const OwnerArr<CurveLoop>& newPaths);
 }  // namespace RailingUtils
 
 // The type of the railings that new stairs or ramps get, or one of these.

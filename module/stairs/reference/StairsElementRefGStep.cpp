@@ -3,12 +3,14 @@
 #include "Tarvek/ADDTable.h"
 #include "frame/AtomKinds.h"
 #include "frame/Warn.h"
+#include "layout/StairsCurveTagAllocator.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsBndryAccessor.h"
 #include "stairs/element/StairsEditModeMgr.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsRailings.h"
 #include "stairs/reference/ReferenceGeometry.h"
+#include "stairs/run/StairsRun.h"
 
 RUNTIME_CLASS_IMPL(StairsElementRefGStep, 0)
 
@@ -42,12 +44,31 @@ Err StairsElementRefGStep::regen(Element* element) {
   StairsBndryAccessor forRailings(stairs), forOutline(stairs);
   OwnerArr<CurveLoop> paths = forRailings.getBoundaryForRailingPath();
   if (!assignComponentCurveIds(*stairs, railingPath, paths, forRailings.getCrvHostIdArrArr())) paths.clear();
-  RailingUtils::keepRailingsFacingTheStairs(*stairs, paths);
+  RailingUtils::keepRailingsAtTheirPaths(*stairs, paths);
   stairs->getStairsRailingPathsFW() = std::move(paths);
   OwnerArr<CurveLoop> loops = forOutline.getBoundaryCurveLoops(true, nullptr);
   if (!assignComponentCurveIds(*stairs, outline, loops, forOutline.getCrvHostIdArrArr())) loops.clear();
   stairs->getStairsBndryCurves2dFW() = std::move(loops);
   return ErrCode::ok;
+}
+
+void StairsElementRefGStep::exchangeSides(const StairsRun& run) {
+  using Tags = StairsCurveTagAllocator;
+  Owner<CurveLoop> left, right;
+  run.getLeftAndRightBndryCurves(left, right);
+  int component = -1;
+  if (!left || !right || getStairsElement()->getComponentIndex(run.getId(), &component) != ErrCode::ok) return;
+  std::vector<std::pair<CurveHist, CurveHist>> changes;
+  for (const CurveLoop* side : {left.get(), right.get()})
+    for (const Owner<GCurve>& curve : side->getCurveArray()) {
+      const CurveId tag = curve->getId(), last = static_cast<CurveId>(side->numCurves() - 1),
+                    opposite = Tags::join(1 - Tags::high(tag), last - Tags::low(tag));
+      const auto hist = [&](CurveId id) {
+        return CurveHist{CurveHistType::reference, railingPath, component, static_cast<int>(id)};
+      };
+      changes.emplace_back(hist(tag), hist(opposite));
+    }
+  replaceCurveHists(changes);
 }
 
 // The ids of two components' curves may be equal: the index of the component in the stairs tells them apart.

@@ -3,6 +3,7 @@
 
 class CurveLoop;
 class StairsElement;
+class StairsRun;
 
 // Makes the outline of a stairs in plan and the paths of its railings, from its runs and landings. The stairs keeps
 // them. While it is open in the edit mode they stay as they were.
@@ -14,6 +15,9 @@ class StairsElementRefGStep : public GeomStep {
   void getNonBRepGeomPtrs(Arr<const GNode*>& nodes) const override;
 
   StairsElement* getStairsElement() const;  // null after a debug warning
+  // Before the run is flipped: what is its left side will be its right one and lead the other way, and keeps its ids in
+  // the paths of railings.
+  void exchangeSides(const StairsRun& run);
 
  private:
   bool assignComponentCurveIds(const StairsElement& stairs, int kind, OwnerArr<CurveLoop>& loops,

@@ -8,6 +8,7 @@
 #include "stairs/element/StairsRailings.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/landing/StairsLanding.h"
+#include "stairs/reference/StairsElementRefGStep.h"
 #include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRun.h"
 
@@ -61,12 +62,14 @@ void StairsRun::flip() {
   const double bottom = m_bottomElevation, top = getTopElevation();
   // A joined end stays where it is.
   const double elevation = previous.empty() == next.empty() ? (bottom + top) / 2 : next.empty() ? bottom : top;
-  if (const StairsElement* stairs = getStairs()) RailingUtils::keepRailingsOnFlippedStairs(*stairs, elevation, getId());
+  if (const StairsElement* stairs = getStairs()) RailingUtils::keepPiecesOnFlippedStairs(*stairs, elevation, getId());
   flip_();
 }
 
 // Its landings, which may belong to another stairs, stay as they are but meet its other ends.
 void StairsRun::flip_() {
+  if (auto* stairs = getOther<StairsElement>(getStairsId()))
+    stairs->getGeomStepsForWrite().find<StairsElementRefGStep>()->exchangeSides(*this);
   for (const StairsLogicJoin& join : getLogicJoinInfo().getAllJoins())
     if (auto* landing = getOther<StairsLanding>(join.getPeerElementId())) {
       landing->getLogicJoinInfoFW().reverseJoinEnds(getId());

@@ -145,16 +145,19 @@ TEST(RailingsOnStairs, ACancelledEditLeavesThemAsTheyWere) {
   expectRailingsFollow(house);
 }
 
+// From the landing of an L, in its edit mode.
+void addBranch(House& house) {
+  const XYZ start = house.run(1).getStairsPath()->first()->getEnd(0);
+  const double height = house.stairs().getStairsBottomElevation() + house.run(1).getBottomElevation();
+  const double edge = -house.run(0).getActualRunWidth() / 2;
+  const GLine path({start.x, edge, height}, {start.x, edge - 2, height});
+  StairsRun::createStraightRun(&house.document, house.stairsId, &path, StairsRunLocationPathJustification::Center);
+}
+
 // Which of its paths lead downhill changes with each of these edits.
 TEST(RailingsOnStairs, KeepFacingAStairsThatBranches) {
   HouseWithRailings house(lowTurn);
-  house.editInMode([&] {
-    const XYZ start = house.run(1).getStairsPath()->first()->getEnd(0);
-    const double height = house.stairs().getStairsBottomElevation() + house.run(1).getBottomElevation();
-    const double edge = -house.run(0).getActualRunWidth() / 2;
-    const GLine path({start.x, edge, height}, {start.x, edge - 2, height});
-    StairsRun::createStraightRun(&house.document, house.stairsId, &path, StairsRunLocationPathJustification::Center);
-  });
+  house.editInMode([&] { addBranch(house); });
   ASSERT_EQ(house.railings().count(), 3);
   expectRailingsFollow(house);
   Trf mirror;
@@ -164,6 +167,38 @@ TEST(RailingsOnStairs, KeepFacingAStairsThatBranches) {
     expectRailingsFollow(house);
     house.edit([&] { transformElements(house.document, {house.stairsId}, mirror); });
     expectRailingsFollow(house);
+  }
+}
+
+// The railing in the corner is alone, and has a line with a height of its own.
+TEST(RailingsOnStairs, StayOnTheirSideWhenTheStairsGetsOtherPaths) {
+  HouseWithRailings house(lowTurn);
+  house.edit([&] { house.document.deleteElementAndChildren(house.railing(0).getId()); });
+  const BaseRailing& railing = house.railing(0);
+  const ElementId line = railing.getOverrideCurveElemId(0);
+  house.edit([&] {
+    house.railing(0).setRailCurveOverride(line, RailingHeightCorrectionOption::Custom, RailingSlopeOption::ByHost, 1);
+  });
+  Owner<CurveLoop> path = railing.getPathLoop(false, true);
+  path->move({0, 0, -path->first()->getEnd(0).z});
+  const struct {
+    const char* name;
+    std::function<void()> edit;
+    bool turns;
+  } cases[] = {
+      {"a branch", [&] { addBranch(house); }, false},
+      {"flipped", [&] { house.stairs().flip(&house.document); }, true},
+      {"flipped back", [&] { house.stairs().flip(&house.document); }, true},
+      {"no branch", [&] { house.document.deleteElementAndChildren(house.document.all<StairsRun>()[2]->getId()); },
+       false},
+      {"one flight flipped", [&] { house.run(0).flip(); }, false},
+  };
+  for (const auto& [name, edit, turns] : cases) {
+    SCOPED_TRACE(name);
+    house.editInMode(edit);
+    if (turns) path->flip();
+    EXPECT_EQ(showPath(railing), show(path));
+    EXPECT_GE(railing.findRailCurveOverride(line), 0);
   }
 }
 
