@@ -9,7 +9,8 @@
 // - Where only their slope changes, or they turn on a level: on the plane through the crossings of their edges.
 // - Where they bend slightly, or one turns back beside the other: upright, where their paths end.
 // - At any other corner one runs through to the far side of the other one, which ends at its near side.
-// - Where that one would miss it, both end on the upright plane through the crossings of their sides.
+// - Where that one would miss it, or neither comes first, both end on the upright plane through the crossings of their
+//   sides.
 // - Where one of them does not reach that, it ends upright where it was drawn, and gives way to the other one.
 // This is found from the joint as a whole, in one order, so that both end on one surface.
 //
@@ -35,12 +36,6 @@ Owner<GCurve> copyEdge(const SupportCurveEnd& at, double right, double below) {
   return edge;
 }
 
-bool acceptsParam(const SupportCurveEnd& at, double param) {
-  const auto [start, end] = at.curve->getEndParams();
-  const double hair = drawingTolerance / vecLength(at.curve->firstDerivative(start));
-  return isParamInsideRangeAtEnd({start - hair, end + hair}, at.end, param);
-}
-
 // From the first support into the other one.
 XYZ walkingDirection(const SupportCurveEnd& at, bool isFirst) {
   return at.planDirection() * ((at.end == 1) == isFirst ? 1 : -1);
@@ -63,54 +58,31 @@ bool leadsAtJoint(const SupportCurveEnd& self, const SupportCurveEnd& other) {
   return self.isOnRun != other.isOnRun ? self.isOnRun : self.end == 0;
 }
 
-// Supports that are drawn in line, on one circle or touching but for a hair miss each other in space, or cross far
-// away. So the one that does not lead is turned into the direction of the other one, and a hair beside it into its line
-// or circle.
+// Supports that are drawn in line or on one circle but for a hair miss each other in space, or cross far away. So the
+// one that does not lead is turned into the direction of the other one, and moved a hair into its line or circle.
 Owner<GCurve> copySettled(const SupportCurveEnd& leader, const SupportCurveEnd& follower) {
   const GCurve &guide = *leader.curve, &curve = *follower.curve;
-  Owner<GCurve> settled;
-  if (!leader.is(CurveType::Line) && !follower.is(CurveType::Line)) {
-    const double radius = vecLength(guide.formulaCosine()), own = vecLength(curve.formulaCosine());
-    if (std::abs(radius - own) > drawingTolerance ||
-        vecLength2d(guide.formulaOrigin() - curve.formulaOrigin()) > drawingTolerance)
-      return {};
-    settled = GCurve::fromFormula(curve.curveType(), atHeight(guide.formulaOrigin(), curve.formulaOrigin().z),
-                                  curve.formulaLinear(), curve.formulaCosine() * (radius / own),
-                                  curve.formulaSine() * (radius / own), curve.getEndParam(0), curve.getEndParam(1));
-  } else if (const int sense = findSupportSense(leader, follower)) {
-    const XYZ ahead = leader.planDirection();
-    if (follower.is(CurveType::Line)) {
-      settled = makeOwner<GLine>(settleInto(leader.point(), ahead, curve, follower.end));
-    } else {
-      const XYZ right = vecCross(ahead, zAxis), own = follower.planDirection() * sense;
-      const double aside = vecDot(leader.point() - follower.point(), right);
-      if (std::abs(aside) > drawingTolerance) return {};
-      Trf turn;
-      turn.setToRotationAtPoint(follower.point(), zAxis, std::atan2(vecCross2d(own, ahead), vecDot(own, ahead)));
-      settled = curve.copy();
-      settled->transform(turn);
-      settled->move(right * aside);
-    }
-  }
-  if (settled) settled->setId(curve.getId());
-  return settled;
+  if (follower.is(CurveType::Line))
+    return findSupportSense(leader, follower)
+               ? makeOwner<GLine>(settleInto(leader.point(), leader.planDirection(), curve, follower.end))
+               : nullptr;
+  const double radius = vecLength(guide.formulaCosine()), own = vecLength(curve.formulaCosine());
+  if (leader.is(CurveType::Line) || std::abs(radius - own) > drawingTolerance ||
+      vecLength2d(guide.formulaOrigin() - curve.formulaOrigin()) > drawingTolerance)
+    return nullptr;
+  return GCurve::fromFormula(curve.curveType(), atHeight(guide.formulaOrigin(), curve.formulaOrigin().z),
+                             curve.formulaLinear(), curve.formulaCosine() * (radius / own),
+                             curve.formulaSine() * (radius / own), curve.getEndParam(0), curve.getEndParam(1));
 }
 
-// Of two carriages on a way up the lower one does, as it must reach on under the next treads, of two stringers the
-// upper one. At a corner of a landing the longer one does, whichever way its sides run, unless it is just as thick as
-// the other one is long and would take all of that.
+// At a corner the one with the higher rank runs through. Of two carriages on a way up that is the lower one, as it must
+// reach on under the next treads, of two stringers the upper one.
+int rankAtCorner(const SupportCurveEnd& at) {
+  if (!at.isOnRun) return 1;
+  return at.end == 0 ? 2 : at.isCarriage ? 3 : 0;
+}
 bool runsThroughCorner(const SupportCurveEnd& self, const SupportCurveEnd& other) {
-  const auto reachesOn = [](const SupportCurveEnd& at) { return at.isOnRun && at.isCarriage && at.end == 1; };
-  if (reachesOn(self) != reachesOn(other)) return reachesOn(self);
-  const double longer = self.curve->approxLength() - other.curve->approxLength();
-  if (!self.isOnRun && !other.isOnRun && std::abs(longer) > drawingTolerance) {
-    const auto& [shorter, thick] = longer > 0 ? std::tie(other, self) : std::tie(self, other);
-    const bool takesAll =
-        thick.isCarriage && std::abs(shorter.curve->approxLength() - thick.body.width()) <= drawingTolerance;
-    return (longer > 0) != takesAll;
-  }
-  if (self.isOnRun == other.isOnRun) return self.isOnRun == (self.end == 0);
-  return self.isOnRun == ((self.isOnRun ? self : other).end == 0);
+  return rankAtCorner(self) > rankAtCorner(other);
 }
 
 // The plane through the crossings of the edges of two supports that turn on a level, or change their slope without
@@ -119,8 +91,6 @@ Owner<Plane> makeMitrePlane(const SupportCurveEnd& leader, const SupportCurveEnd
                             const SupportCurveEnd* measured) {
   using enum CurveType;
   const bool goesStraightOn = findSupportSense(leader, follower);
-  const bool areOnRuns = leader.isOnRun && follower.isOnRun;
-  if (areOnRuns && leader.component != follower.component) return nullptr;
   if (!goesStraightOn && !vecsAreParallel(vecCross(leader.tangent(), follower.tangent()), zAxis)) return nullptr;
   if ((leader.is(CylindricalHelix) || follower.is(CylindricalHelix)) &&
       (!goesStraightOn || leader.is(Line) || follower.is(Line)))
@@ -128,13 +98,13 @@ Owner<Plane> makeMitrePlane(const SupportCurveEnd& leader, const SupportCurveEnd
   const std::optional<CurveMeeting> meeting = intersectCurvesNearPnt(*leader.curve, *follower.curve, leader.point());
   // Two that turn meet at the corner of their sides, also where one is shorter than the other is set in.
   const auto reachesOn = [&](const SupportCurveEnd& at, double param) {
-    return !goesStraightOn || &at == measured || acceptsParam(at, param);
+    return !goesStraightOn || &at == measured || isParamInsideRangeAtEnd(at.curve->getEndParams(), at.end, param);
   };
   if (!meeting || !reachesOn(leader, meeting->paramA) || !reachesOn(follower, meeting->paramB)) return nullptr;
   // Over uneven treads two lines of a run may end at heights that are far apart, or have bodies that differ in depth,
   // and cross far from there.
   const auto isNear = [&](const XYZ& crossing) {
-    return !areOnRuns || vecLength2d(crossing - leader.point()) <= leader.body.height();
+    return !leader.isOnRun || !follower.isOnRun || vecLength2d(crossing - leader.point()) <= leader.body.height();
   };
   if (!isNear(meeting->point)) return nullptr;
 
@@ -171,7 +141,7 @@ bool endApart(const SupportCurveEnd& self, const SupportCurveEnd& other) {
 // where they cross.
 Owner<Plane> makeBendPlane(const SupportCurveEnd& leader, const SupportCurveEnd& follower, bool forRoom) {
   XYZ origin = leader.point();
-  if (endApart(leader, follower) && !runsBack(leader, follower)) {
+  if (endApart(leader, follower)) {
     const XYZ apart = follower.point() - origin;
     const double farthest = vecLength2d(apart) + leader.body.width() + follower.body.width();
     if (leader.is(CurveType::Line) && std::abs(vecCross2d(apart, leader.planDirection())) <= drawingTolerance)
@@ -242,7 +212,8 @@ bool missesSide(const SupportCurveEnd& butting, const SupportCurveEnd& through) 
 }
 
 bool canButt(const SupportCurveEnd& butting, const SupportCurveEnd& through) {
-  return butting.hasFlatSides && through.hasFlatSides && (butting.isCarriage || !missesSide(butting, through));
+  return runsThroughCorner(through, butting) && butting.hasFlatSides && through.hasFlatSides &&
+         (butting.isCarriage || !missesSide(butting, through));
 }
 
 // None where one of them does not reach it.
@@ -300,11 +271,8 @@ SupportJoin join(const SupportCurveEnd& self, const SupportCurveEnd& other, bool
     if (!forRoom) return {GivesWay, makeUprightEnd(own, next)};
   }
   SupportJoin corner{Corner, makeCornerCut(own, next, !forRoom && runsThrough)};
-  if (forRoom || !corner.surface) return corner;
   if (goesOnStraight(own, next))
     corner.way = SupportJoin::Straight;
-  else if (!reaches(own, *corner.surface))
-    return {GivesWay, makeUprightEnd(own, next)};
   else if (missesLandingCarriage(own, next))
     corner.way = SupportJoin::SweptAndLevel;
   return corner;
@@ -433,8 +401,8 @@ std::vector<bool> findShortSupports(const std::vector<SupportInRow>& row, bool i
                           after = next < 0 ? SupportCurveEnd() : row[next].start;
     const double length = computeLengthBetween(row[at].start, before, after, false);
     // Two that lie beside each other never meet without it, however little it fills.
-    const bool fillsGap = length > -vertexTolerance && before.curve && after.curve &&
-                          findSupportSense(before, after) && !overlapSideways(before, after);
+    const bool fillsGap = length > -vertexTolerance && before.curve && after.curve && findSupportSense(before, after) &&
+                          !overlapSideways(before, after);
     return fillsGap ? unlimited : length;
   };
   std::vector<double> lengths;
