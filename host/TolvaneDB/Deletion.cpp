@@ -13,6 +13,8 @@
 #include "TolvaneDB/RegenHelper.h"
 #include "TolvaneDB/Subelement.h"
 #include "TolvaneDB/SubelementHelper.h"
+#include "TolvaneDB/Transaction.h"
+#include "TolvaneDB/UndoStack.h"
 #include "TolvaneDBCore/HostFailures.h"
 
 namespace {
@@ -65,6 +67,18 @@ struct Deletion {
   }
 };
 
+// Before anything vanishes, so that they can still look at what dies. What they change must not take effect before all
+// are told: regeneration would delete some of the dying by itself.
+void tellSurvivors(ADocument& document, const std::set<ElementId>& told, const ElementIdPredicate& isDeleted) {
+  SubTransaction together(&document);
+  const UndoStack& undo = document.undoStack();
+  if (undo.isTransactionOpen() && !undo.isSubTransactionOpen() && !document.regeneration().isRunning())
+    together.start();
+  for (ElementId id : told)
+    if (Element* element = document.getElement(id)) element->updateForDeletion(nullptr, isDeleted, &document);
+  if (together.hasStarted()) together.commit();
+}
+
 }  // namespace
 
 void deleteElements(ADocument& document, const ElementIdSet& ids, const std::function<void(ElementId)>& remove) {
@@ -77,9 +91,7 @@ void deleteElements(ADocument& document, const ElementIdSet& ids, const std::fun
   if (dying.empty()) return;
   const ElementIdPredicate isDeleted = [&dying = dying](ElementId id) { return dying.contains(id); };
 
-  // Survivors are told before anything vanishes, so that they can still look at what dies.
-  for (ElementId id : told)
-    if (Element* element = document.getElement(id)) element->updateForDeletion(nullptr, isDeleted, &document);
+  tellSurvivors(document, told, isDeleted);
 
   std::set<ElementId> groups;
   for (ElementId id : dying)

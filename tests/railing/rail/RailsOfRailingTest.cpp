@@ -65,6 +65,26 @@ TEST_F(RailTest, HandRailsComeAndGoWithTheType) {
   EXPECT_EQ(document.elements().size(), numElements);
 }
 
+// The second railing type is younger than the rails, and is told of the deletion after they were.
+TEST_F(RailTest, ARailTypeThatRailingTypesShareCanBeDeleted) {
+  ElementId handRailType, secondType;
+  edit([&] {
+    handRailType = HandRailType::create(&document, {}, 2.5, {})->getId();
+    secondType = document.addSymbol(railingType().createIdenticalSymbol());
+    for (ElementId id : {railingTypeId, secondType}) {
+      document.get<BaseRailingAttr>(id)->setPrimaryHandRailTypeId(handRailType);
+      document.get<BaseRailingAttr>(id)->setPrimaryHandRailPosition(HandRailPosition::LeftAndRight);
+    }
+  });
+  ASSERT_EQ(railing().getHandRails().count(), 2);
+  edit([&] { EXPECT_TRUE(deletePicks(document, {Pick(handRailType)})); });
+  EXPECT_TRUE(railing().getHandRails().empty());
+  for (ElementId id : {railingTypeId, secondType})
+    EXPECT_FALSE(document.get<BaseRailingAttr>(id)->hasPrimaryHandRail());
+  ASSERT_TRUE(document.undo());
+  EXPECT_EQ(railing().getHandRails().count(), 2);
+}
+
 TEST_F(RailTest, AnUnlockedRailKeepsItsTypeUntilTheRailingIsReset) {
   const ElementId ofRailing = rail().getTypeId();
   ElementId own;
