@@ -229,8 +229,3 @@ Err RampSymBaseGStep::regen(Element* element) {
   auto* symbol = as<RampSym>(element);
   return symbol ? regenerateSymbol(*this, *symbol, nullptr) : ErrCode::failed;
 }
-
-bool RampSymBaseGStep::isNecessaryParentOfFinish(const Element* element) const {
-  const auto* symbol = as<RampSym>(element);
-  return symbol && symbol->shouldUse51code();
-}

@@ -62,12 +62,9 @@ class RampSym : public StairsSym_Legacy {
 // With its base step, in the document and known to the ramp.
 ElementId createRampSymbol(ADocument* document, ElementId rampId);
 
-// Generates the symbol, and posts why that failed.
-class RampSymBaseGStep : public GeomStep {
+class RampSymBaseGStep : public SketchedSymbolGStep {
   RUNTIME_CLASS(RampSymBaseGStep, GeomStep)
  public:
-  GeomStepType getGStepType() const override { return GeomStepType::SolidBase; }
   void getParents(Arr<Atom>& parents) const override;
   Err regen(Element* element) override;
-  bool isNecessaryParentOfFinish(const Element* element) const override;
 };

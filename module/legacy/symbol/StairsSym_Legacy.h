@@ -203,15 +203,21 @@ class StairsSym_Legacy : public ElementType {
 // With its base step, in the document and known to the stairs.
 ElementId createStairsSymbol(ADocument* document, ElementId stairsId);
 
-// Generates the symbol, and posts why that failed.
-class StairsSymBaseGStep : public GeomStep {
+// Generates the symbol of a stairs or ramp, and posts why that failed. Rests until the landings have followed their
+// runs, and with it whatever stands on the symbol.
+class SketchedSymbolGStep : public GeomStep {
+ public:
+  GeomStepType getGStepType() const override { return GeomStepType::SolidBase; }
+  bool isAboutToDoNothing() const override;
+  bool isNecessaryParentOfFinish(const Element* element) const override;
+};
+
+class StairsSymBaseGStep : public SketchedSymbolGStep {
   RUNTIME_CLASS(StairsSymBaseGStep, GeomStep)
  public:
   StairsSymBaseGStep() { setReuseLevel(1); }
-  GeomStepType getGStepType() const override { return GeomStepType::SolidBase; }
   void getParents(Arr<Atom>& parents) const override;
   Err regen(Element* element) override;
-  bool isNecessaryParentOfFinish(const Element* element) const override;
   const crs::Set<int>& getTagsOfCoverFaces() const { return m_tagsOfCoverFaces; }
 
  private:

@@ -70,7 +70,6 @@ void StairsSymBaseGStep::getParents(Arr<Atom>& parents) const {
 }
 
 Err regenerateSymbol(GeomStep& step, StairsSym_Legacy& symbol, crs::Set<int>* coverFaceTags) {
-  if (symbol.getStairs() && symbol.getStairs()->hasLandingsToLayOut()) return ErrCode::ok;
   FailureDefinitionId failure;
   ElementIdSet failing;
   const Err err = symbol.generateStairsSym(&failure, &failing, coverFaceTags);
@@ -90,7 +89,12 @@ Err StairsSymBaseGStep::regen(Element* element) {
   return symbol ? regenerateSymbol(*this, *symbol, &m_tagsOfCoverFaces) : ErrCode::failed;
 }
 
-bool StairsSymBaseGStep::isNecessaryParentOfFinish(const Element* element) const {
+bool SketchedSymbolGStep::isAboutToDoNothing() const {
+  const auto* symbol = as<StairsSym_Legacy>(getElement());
+  return symbol && symbol->getStairs() && symbol->getStairs()->hasLandingsToLayOut();
+}
+
+bool SketchedSymbolGStep::isNecessaryParentOfFinish(const Element* element) const {
   const auto* symbol = as<StairsSym_Legacy>(element);
   return symbol && symbol->shouldUse51code();
 }

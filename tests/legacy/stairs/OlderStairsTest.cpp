@@ -257,8 +257,11 @@ TEST_F(OlderStairs, LaysOutItsLandingBeforeItsRailings) {
   sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
   sketch().run(GLine({5, 2, 0}, {5, 5, 0}));
   finish();
-  for (const double width : {3.5, 2.5, 3.}) {
-    stairs().setTreadWidth(width);
+  for (const auto& [parameter, value] : {std::pair{LegacyStairsParameter::width, 3.5},
+                                         {LegacyStairsParameter::width, 2.5},
+                                         {StairsParameter::actualTreadDepth, 1.5},
+                                         {StairsParameter::actualTreadDepth, 1.}}) {
+    set(parameter, value);
     regenerate();
   }
   for (const DebugWarning& warning : debugWarnings()) ADD_FAILURE() << warning.message.c_str();
