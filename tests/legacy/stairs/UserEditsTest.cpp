@@ -226,6 +226,24 @@ TEST(RiserMovedByHand, GoesWithItsRunLine) {
     }
 }
 
+TEST(RunLine, TakesItsLinesAlongWhenAnEndIsDraggedAside) {
+  for (const auto& [start, end] : {std::pair(XYZ(), XYZ(7, 0.5, 0)), std::pair(XYZ(0, 0.5, 0), XYZ(7, 0, 0))}) {
+    Site site;
+    site.drawStraight();
+    site.finish();
+    site.stairs().getSketch()->startEditing();
+    CurveElem& runLine = *site.document.get<CurveElem>(site.stairs().getOneRunId(0));
+    CDUtil::setLineEnds(runLine, start, end);
+    site.finish();
+    const GCurve& run = *runLine.getGeomCurve();
+    for (int i = 0; i <= 7; ++i)
+      EXPECT_LT(vecDist(site.riser(i).getGeomCurve()->evaluate(0.5, true), run.evaluate(i / 7., true)), 1e-9);
+    for (const ElementId side : {site.stairs().getRunInfo(0)->m_leftBdryId, site.stairs().getRunInfo(0)->m_rightBdryId})
+      for (const XYZ& corner : site.document.get<CurveElem>(side)->getGeomCurve()->getEnds())
+        EXPECT_NEAR(run.closestPoint(corner, true).distance, 1.5, 1e-9);
+  }
+}
+
 // The first riser and the last one take the ends of the sides with them.
 TEST(RiserMovedByHand, KeepsTheEndsOfTheSides) {
   for (const int end : {0, 1}) {
