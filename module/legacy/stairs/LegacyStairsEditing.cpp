@@ -4,6 +4,7 @@
 #include "Lumora/Pick.h"
 #include "Orbisk/Plane.h"
 #include "Tarvek/TrfInfo.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/CommandHelpers.h"
 #include "TolvaneDB/ElemDepFunctions.h"
 #include "TolvaneDB/LeaderHelper.h"
@@ -100,6 +101,7 @@ void Stairs_Legacy::addParentsToTweak(const DBView& view, Arr<ElementId>& ids) c
 }
 
 void Stairs_Legacy::flipStairsOrientation() {
+  catchUp(*this);
   for (int type : {StairsCurveData::Run, StairsCurveData::Boundary, StairsCurveData::Riser})
     for (CurveElem* line : getSketchLines(type)) line->flipCurveWithJoins();
   Arr<RunBoundaryInfo>& runs = getRunArrForWrite();

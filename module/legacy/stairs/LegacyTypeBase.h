@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Pintal/TextElementAttributes.h"
+#include "TolvaneDB/Command.h"
 #include "frame/TypeWithProperties.h"
 
 // The id of a parameter of an older type under its stem, with its getter, its setter and its atom.
@@ -52,6 +53,7 @@ class LegacyTypeBase : public TypeWithProperties {
     if constexpr (std::is_same_v<V, AString>) {
       if (read<V>(id) != value) setParameterValue(ElementId(id), StringParameterValue(value));
     } else if (!holds(ElementId(id), detail::toParameterValue(value))) {
+      const GivenValue together(*this);
       setKept(id, value);
     }
   }

@@ -2,6 +2,7 @@
 
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/HeightHelper.h"
 #include "TolvaneDB/SymbolIdMgr.h"
@@ -153,6 +154,7 @@ const StairsAttributes* Stairs_Legacy::findType() const { return isARamp() ? nul
 bool Stairs_Legacy::isValidTypeImpl(const ARuntimeClass* record) const { return stairsSymbolTest(record); }
 
 Err Stairs_Legacy::changeTypeIdImpl(ElementId typeId, ElementId*, bool) {
+  catchUp(*this);
   setStairsAttrId(typeId);
   return ErrCode::ok;
 }

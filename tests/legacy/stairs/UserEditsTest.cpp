@@ -244,6 +244,41 @@ TEST(RunLine, TakesItsLinesAlongWhenAnEndIsDraggedAside) {
   }
 }
 
+TEST(ChangesInOneTransaction, TakeEffectOneAfterTheOther) {
+  using Change = std::function<void(const Site&)>;
+  const auto enter = [](std::int64_t parameter, double value) {
+    return Change(
+        [=](const Site& site) { site.stairs().setParameterValue(ElementId(parameter), DoubleParameterValue(value)); });
+  };
+  const Change flip = [](const Site& site) { site.stairs().flipStairsOrientation(); };
+  const Change allowHigherRisers = [](const Site& site) { site.type().setMaxRiserHeight(0.7); };
+  const Change takeDeeperType = [](const Site& site) {
+    const ElementId other = site.stairs().getDocument()->addSymbol(site.type().createIdenticalSymbol());
+    site.stairs().getOther<StairsAttributes>(other)->setMinTreadDepth(1.1);
+    EXPECT_EQ(site.stairs().changeTypeId(other), ErrCode::ok);
+  };
+  const std::pair<Change, Change> cases[] = {{enter(StairsParameter::actualTreadDepth, 1.2), flip},
+                                             {enter(StairsParameter::topLevelOffset, 0.2), allowHigherRisers},
+                                             {flip, takeDeeperType}};
+  for (const auto& [first, second] : cases) {
+    std::set<std::pair<long, long>> seen;
+    for (const bool isTogether : {false, true}) {
+      Site site;
+      defaultRailingType(site.document);
+      site.drawLShape();
+      site.finish();
+      first(site);
+      if (!isTogether) site.regenerate();
+      second(site);
+      site.regenerate();
+      EXPECT_TRUE(std::ranges::none_of(debugWarnings(), [](const DebugWarning& each) { return each.severity >= 8; }));
+      const double start = site.riser(0).getGeomCurve()->getEnd(0).x, height = site.stairs().getRiserHeight();
+      seen.emplace(std::lround(start * 1e6), std::lround(height * 1e6));
+    }
+    EXPECT_EQ(seen.size(), 1);
+  }
+}
+
 // The first riser and the last one take the ends of the sides with them.
 TEST(RiserMovedByHand, KeepsTheEndsOfTheSides) {
   for (const int end : {0, 1}) {
