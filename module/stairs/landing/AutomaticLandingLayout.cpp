@@ -216,6 +216,17 @@ void StairsAutomaticLandingCell::storeOffsets(const LandingOffsets& offsets, con
   getRightOffsetsFW() = makeStoredOffsets(offsets.right, numOnSide[1]);
 }
 
+// What lies on them keeps its id.
+static void renameEdges(StairsLanding& landing, const std::vector<std::pair<CurveId, CurveId>>& names) {
+  auto* step = landing.getGeomStepsForWrite().find<StairsLandingRiserRecognitionGStep>();
+  std::vector<std::pair<CurveHist, CurveHist>> changes;
+  for (const auto& [from, to] : names)
+    for (const auto& [id, hist] :
+         MatchingCurveHistTableIter(*step, {CurveHistType::splitLandingEdge, static_cast<int>(from)}))
+      changes.push_back({hist, {hist.type, static_cast<int>(to), hist.second}});
+  step->replaceCurveHists(changes);
+}
+
 void StairsAutomaticLandingCell::nameNumberedCurves() {
   StairsLanding* landing = m_autoLandingBdry ? getStairsLanding() : nullptr;
   if (!landing || std::ranges::all_of(m_autoLandingBdry->getCurveArray(),
@@ -225,8 +236,7 @@ void StairsAutomaticLandingCell::nameNumberedCurves() {
   if (landing->calculateLandingBoundary(m_oUShapeInnerMiddleLine.get(), getUShapeOuterMiddleLine(), getOffsets(),
                                         &named, nullptr, nullptr, nullptr, nullptr, nullptr))
     return;
-  auto* step = landing->getGeomStepsForWrite().find<StairsLandingRiserRecognitionGStep>();
-  std::vector<std::pair<CurveHist, CurveHist>> changes;
+  std::vector<std::pair<CurveId, CurveId>> names;
   for (Owner<GCurve>& curve : m_autoLandingBdry->getCurveArray()) {
     // An edge that was a hair may be gone by now.
     const auto isSame = [&](const Owner<GCurve>& other) {
@@ -234,12 +244,26 @@ void StairsAutomaticLandingCell::nameNumberedCurves() {
     };
     const auto same = std::ranges::find_if(named->getCurveArray(), isSame);
     if (curve->getId() >= firstCurveName || same == named->getCurveArray().end()) continue;
-    const int number = static_cast<int>(curve->getId());
-    for (const auto& [id, hist] : MatchingCurveHistTableIter(*step, {CurveHistType::splitLandingEdge, number}))
-      changes.push_back({hist, {hist.type, static_cast<int>((*same)->getId()), hist.second}});
+    names.emplace_back(curve->getId(), (*same)->getId());
     curve->setId((*same)->getId());
   }
-  step->replaceCurveHists(changes);
+  renameEdges(*landing, names);
+}
+
+void StairsAutomaticLandingCell::exchangeRuns() {
+  Arr<double>&left = getLeftOffsetsFW(), &right = getRightOffsetsFW();
+  std::swap(left, right);
+  std::ranges::reverse(left);
+  std::ranges::reverse(right);
+  nameNumberedCurves();
+  StairsLanding* landing = m_autoLandingBdry ? getStairsLanding() : nullptr;
+  if (!landing) return;
+  const auto names = findNamesOfExchangedRuns(*m_autoLandingBdry);
+  renameEdges(*landing, names);
+  for (Owner<GCurve>& curve : m_autoLandingBdry->getCurveArray())
+    if (const auto name = std::ranges::find(names, curve->getId(), &std::pair<CurveId, CurveId>::first);
+        name != names.end())
+      curve->setId(name->second);
 }
 
 Err StairsAutomaticLandingCell::layOut() {
@@ -254,6 +278,9 @@ Err StairsAutomaticLandingCell::layOut() {
                                                         offsets, &boundary, &path, &numLeft, &numRight, &inner, &outer))
     return err;
   storeOffsets(offsets, {numLeft, numRight});
+  if (m_autoLandingBdry && boundary)
+    if (const auto names = findNamesOfTurnedSides(*m_autoLandingBdry, *boundary); !names.empty())
+      renameEdges(*getStairsLanding(), names);
   setLandingBoundaries(std::move(boundary));
   getLandingPathFW() = std::move(path);
   if (!inner || !m_oUShapeInnerMiddleLine || !m_oUShapeOuterMiddleLine)

@@ -26,6 +26,9 @@ Owner<LandingCurves> createEdges(const LandingCurvesCreationParams& params, Owne
                                params.getUShapeOuterMiddleLine(), correctedInnerMiddleLine);
 }
 
+constexpr CurveId numPlaces = 3, firstOfProlonging = firstCurveName + 2 * numPlaces,
+                  firstOfRisers = firstOfProlonging + 4;
+
 // Each curve of the outline has a name of its own, which it keeps whatever curves the other sides get. In a mirrored
 // landing the sides change places.
 struct CurveNames {
@@ -34,12 +37,11 @@ struct CurveNames {
   std::vector<CurveId> ofSide(std::size_t side, const std::vector<EdgePlace>& places) const {
     std::vector<CurveId> names;
     for (const EdgePlace place : places)
-      names.push_back(firstCurveName + 3 * (CurveId(side) ^ CurveId(mirrored)) + static_cast<CurveId>(place));
+      names.push_back(firstCurveName + numPlaces * (CurveId(side) ^ CurveId(mirrored)) + static_cast<CurveId>(place));
     return names;
   }
   // The lines that prolong a riser bring the number of their end, the curves between them none.
   std::vector<CurveId> ofEndLine(const OwnerArr<GCurve>& line, int runIndex) const {
-    constexpr CurveId firstOfProlonging = firstCurveName + 6, firstOfRisers = firstOfProlonging + 4;
     const auto isOfRiser = [](const auto& curve) { return curve->getId() == noCurveId; };
     const auto count = static_cast<CurveId>(std::ranges::count_if(line, isOfRiser));
     std::vector<CurveId> names;
@@ -88,6 +90,42 @@ void closeHair(RunEndRecord& previous, RunEndRecord& current, std::size_t side) 
       isNear ? previousEnd.at(corner->onFirst) : (previousEnd.point + currentEnd.point) / 2;
 }
 
+// Between the risers of the two runs, whichever way round.
+double turnOf(const CurveLoop& outline) {
+  XYZ risers[2];
+  for (const auto& curve : outline.getCurveArray())
+    if (curve->getId() >= firstOfRisers)
+      risers[(curve->getId() - firstOfRisers) % 2] += curve->getEnd(1) - curve->getEnd(0);
+  return vecAngle(risers[0], risers[1]);
+}
+
+std::vector<const GCurve*> edgesOfSide(const CurveLoop& outline, CurveId side) {
+  std::vector<const GCurve*> edges;
+  for (const auto& curve : outline.getCurveArray())
+    if ((curve->getId() - firstCurveName) / numPlaces == side) edges.push_back(curve.get());
+  return edges;
+}
+
+// In their order, each of the fewer ones with one of the others, so that all lie as near as they can.
+std::vector<std::pair<const GCurve*, const GCurve*>> pairNearest(const std::vector<const GCurve*>& fewer,
+                                                                 const std::vector<const GCurve*>& others) {
+  std::vector<std::pair<const GCurve*, const GCurve*>> nearest;
+  double least = HUGE_VAL;
+  std::vector<bool> isTaken(others.size());
+  std::fill_n(isTaken.begin(), fewer.size(), true);
+  do {
+    std::vector<std::pair<const GCurve*, const GCurve*>> pairs;
+    double sum = 0;
+    for (std::size_t i = 0; i < others.size(); ++i)
+      if (isTaken[i]) {
+        pairs.emplace_back(fewer[pairs.size()], others[i]);
+        sum += vecDist(pairs.back().first->evaluate(0.5, true), others[i]->evaluate(0.5, true));
+      }
+    if (sum < least) least = sum, nearest = std::move(pairs);
+  } while (std::prev_permutation(isTaken.begin(), isTaken.end()));
+  return nearest;
+}
+
 bool isSoundBoundary(const CurveLoop& loop) {
   for (const auto& curve : loop.getCurveArray())
     if (curve->isTooShort()) return false;
@@ -96,6 +134,37 @@ bool isSoundBoundary(const CurveLoop& loop) {
   return !checkAndFlipCurveLoops(loops);
 }
 }  // namespace
+
+std::vector<std::pair<CurveId, CurveId>> findNamesOfTurnedSides(const CurveLoop& before, const CurveLoop& after) {
+  if (std::abs(turnOf(after) - turnOf(before)) < maxSimpleTurn) return {};
+  std::vector<std::pair<CurveId, CurveId>> names;
+  for (CurveId name = firstCurveName; name < firstOfProlonging; ++name) names.emplace_back(name, name);
+  for (const CurveId side : {0, 1}) {
+    const auto old = edgesOfSide(before, side), now = edgesOfSide(after, side);
+    const bool areMore = now.size() > old.size();
+    for (const auto& [one, other] : areMore ? pairNearest(old, now) : pairNearest(now, old)) {
+      const CurveId from = (areMore ? one : other)->getId(), to = (areMore ? other : one)->getId();
+      std::swap(names[from - firstCurveName].second,
+                std::ranges::find(names, to, &std::pair<CurveId, CurveId>::second)->second);
+    }
+  }
+  return names;
+}
+
+std::vector<std::pair<CurveId, CurveId>> findNamesOfExchangedRuns(const CurveLoop& outline) {
+  std::vector<std::pair<CurveId, CurveId>> names;
+  for (const auto& [first, end] : {std::pair(firstCurveName, firstOfProlonging), {firstOfProlonging, firstOfRisers}})
+    for (CurveId name = first; name < end; ++name) names.emplace_back(name, first + end - 1 - name);
+  for (const CurveId run : {0, 1}) {
+    const auto isOfRiser = [&](const auto& curve) {
+      return curve->getId() >= firstOfRisers && (curve->getId() - firstOfRisers) % 2 == run;
+    };
+    const auto count = static_cast<CurveId>(std::ranges::count_if(outline.getCurveArray(), isOfRiser));
+    for (CurveId i = 0; i < count; ++i)
+      names.emplace_back(firstOfRisers + 2 * i + run, firstOfRisers + 2 * (count - 1 - i) + 1 - run);
+  }
+  return names;
+}
 
 Owner<LandingCurves> LandingCurves::create(const LandingCurvesCreationParams& params,
                                            Owner<GLine>* correctedInnerMiddleLine) {

@@ -18,6 +18,13 @@ enum class EdgePlace { atPreviousRun, between, atCurrentRun };
 // The curves of an outline have names from this one on. In older documents they are numbered from 0.
 inline constexpr CurveId firstCurveName = 100;
 
+// A run that turns gives the sides of its landing other edges. These are the names that were on the sides, each with
+// the one that is now where it was; none without a turn. When the run turns back, they change places again.
+std::vector<std::pair<CurveId, CurveId>> findNamesOfTurnedSides(const CurveLoop& before, const CurveLoop& after);
+
+// The names of an outline, each with the one that its curve gets when the lower run becomes the upper one.
+std::vector<std::pair<CurveId, CurveId>> findNamesOfExchangedRuns(const CurveLoop& outline);
+
 // The plan of an automatic landing between the end of a previous and the start of a current run, at elevation 0. Sides:
 // 0 left, 1 right in the walking direction; all curves run from the previous to the current run.
 class LandingCurves {

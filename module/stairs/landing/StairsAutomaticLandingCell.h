@@ -24,6 +24,8 @@ class StairsAutomaticLandingCell : public StairsLandingCellBase {
   Err layOut();
   // The curves of an outline from an older document get the names that they have today, and keep their ids.
   void nameNumberedCurves();
+  // The lower run becomes the upper one, and left becomes right.
+  void exchangeRuns();
   // What each curve of the outline is; none while the runs do not fit it.
   std::optional<LandingCurveOrder> getCurveOrder() const;
   // Without offsets and middle lines, as it was when it was made.

@@ -179,21 +179,12 @@ void StairsLanding::acquireUndersideSupportPathCurve(GCurve* pPathCrv) {
 
 void StairsLanding::flip() {
   getLogicJoinInfoFW().reverseJoinEnds();
-  exchangeSides();
-}
-
-void StairsLanding::exchangeSides() {
-  StairsAutomaticLandingCell* cell = getAutomaticLandingCellForWrite();
-  if (!cell) return;
-  Arr<double>&left = cell->getLeftOffsetsFW(), &right = cell->getRightOffsetsFW();
-  std::swap(left, right);
-  std::ranges::reverse(left);
-  std::ranges::reverse(right);
+  if (StairsAutomaticLandingCell* cell = getAutomaticLandingCellForWrite()) cell->exchangeRuns();
 }
 
 // The runs that are flipped say themselves which ends they join.
 void StairsLanding::flipAbout(double elevation) {
-  exchangeSides();
+  if (StairsAutomaticLandingCell* cell = getAutomaticLandingCellForWrite()) cell->exchangeRuns();
   setBaseElevation_(2 * elevation - m_baseElevation);
 }
 

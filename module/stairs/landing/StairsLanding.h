@@ -265,7 +265,6 @@ class StairsLanding : public StairsRunAndLanding {
   void setSketchedLandingBoundaryAndPath_(ADocument* document, const CurveLoop* boundaryCurveLoop,
                                           const CurveLoop* pathCurveLoop);
 
-  void exchangeSides();
   void addGeomSteps();
   void offerStepsOfRuns(bool isPlace, RegenStepRepository& repository) const;
   int getTagAtRun(ElementId run, int side, int* end,

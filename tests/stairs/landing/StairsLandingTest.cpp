@@ -1,9 +1,12 @@
+#include <map>
+
 #include "Lumora/GRep.h"
 #include "Orbisk/Geometry.h"
 #include "Tarvek/ParameterValue.h"
 #include "TolvaneDB/ADocWarnings.h"
 #include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/FailureMessage.h"
+#include "TolvaneDB/MoveElements.h"
 #include "Velkin/DBView.h"
 #include "curves/StairsGapTagHelper.h"
 #include "fixtures/House.h"
@@ -78,6 +81,65 @@ TEST_F(LandingTest, ItsEdgesKeepTheirIdsWhenItsInnerCornerOpensAndCloses) {
     if (width < 3) atCorner.insert(idTowards({-0.5, 1, 0}));
   }
   EXPECT_EQ(atCorner.size(), 1u);
+}
+
+TEST(LandingOfAStairs, KeepsTheIdsOfItsEdgesWhenThatIsFlippedOrMirrored) {
+  Trf mirror;
+  mirror.setToMirror({}, {0.6, 0.8, 0});
+  for (const FlightPlan::Turn turn : {FlightPlan::Straight, FlightPlan::Left, FlightPlan::BackOnTheRight}) {
+    House house({.turns = {turn}});
+    const auto edges = [&](const Trf& trf) {
+      std::map<CurveId, std::string> places;
+      for (const auto& edge : house.landing(0).getSplitBdryCurve()->getCurveArray())
+        places[edge->getId()] = show(trf.transformPoint(edge->evaluate(0.5, true)));
+      return places;
+    };
+    const auto before = edges(Trf());
+    house.edit([&] { house.stairs().flip(&house.document); });
+    EXPECT_EQ(edges(Trf()), before) << turn;
+    house.edit([&] { EXPECT_EQ(transformElements(house.document, {house.stairsId}, mirror), ErrCode::ok); });
+    EXPECT_EQ(edges(mirror), before) << turn;
+  }
+}
+
+// Whether it leads straight on or round a corner: a run that is turned by a little gives it another kind of outline.
+TEST_F(LandingTest, ItsEdgesKeepTheirIdsWhenARunIsTurned) {
+  struct Case {
+    XYZ start;
+    double direction;
+  };
+  lower = &addRun({0, 0, 0}, {7, 0, 0});
+  for (const auto& [start, direction] : {Case{{10, 0, 4}, 0}, {{9, 2, 4}, pi / 2}, {{9, -2, 4}, -pi / 2}}) {
+    upper = &addRun(start, start + XYZ(std::cos(direction), std::sin(direction), 0) * 5);
+    const StairsLanding& landing = landingBetween(*lower, *upper);
+    const auto idAt = [&](const XYZ& place) {
+      const auto distance = [&](const auto& edge) { return vecDist(edge->evaluate(0.5, true), place); };
+      return (*std::ranges::min_element(landing.getSplitBdryCurve()->getCurveArray(), {}, distance))->getId();
+    };
+    const auto idsOfEdges = [&] {
+      std::vector<CurveId> ids;
+      for (const auto& edge : landing.getSplitBdryCurve()->getCurveArray()) ids.push_back(edge->getId());
+      return ids;
+    };
+    const std::vector<CurveId> ids = idsOfEdges();
+    std::vector<std::pair<XYZ, CurveId>> longEdges;
+    for (const auto& edge : landing.getSplitBdryCurve()->getCurveArray())
+      if (edge->approxLength() > 2) longEdges.emplace_back(edge->evaluate(0.5, true), edge->getId());
+    for (const StairsRun* run : {lower, upper})
+      for (const double angle : {0.05, -0.05, 0.15, -0.15}) {
+        SCOPED_TRACE(testing::Message() << direction << " " << angle);
+        const auto turn = [&](double by) {
+          Trf trf;
+          trf.setToRotationAtPoint(run == lower ? XYZ(7, 0, 0) : start, zAxis, by);
+          edit([&] { EXPECT_EQ(transformElements(document, {run->getId()}, trf), ErrCode::ok); });
+        };
+        turn(angle);
+        for (const auto& [place, id] : longEdges) EXPECT_EQ(idAt(place), id);
+        turn(-angle);
+        EXPECT_EQ(idsOfEdges(), ids);
+      }
+    edit([&] { document.deleteElementsAndChildren({landing.getId(), upper->getId()}); });
+  }
 }
 
 TEST_F(LandingTest, ARiserMayCrossTheStartOfTheBoundary) {
