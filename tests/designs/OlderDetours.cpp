@@ -42,8 +42,12 @@ MaybeChange changeWidthOfOlder(const Situation& situation) {
              0.3);
 }
 
+// It takes the tread depth of its new type, so that one of its own does not come back.
 MaybeChange changeTypeOfOlder(const Situation& situation) {
-  return exchangeType<ElementType>(theOlderStairs(situation.document, true), [](ElementType& type) {
+  const auto* stairs = theOlderStairs(situation.document, true);
+  const auto* present = stairs ? stairs->getOther<StairsAttributes>(stairs->getTypeId()) : nullptr;
+  if (present && !doublesAlmostEqual(stairs->getTreadDepth(), present->getMinTreadDepth())) return {};
+  return exchangeType<ElementType>(stairs, [](ElementType& type) {
     if (auto* stairs = as<StairsAttributes>(&type)) stairs->setMinTreadDepth(stairs->getMinTreadDepth() + 0.1);
   });
 }
@@ -64,12 +68,14 @@ MaybeChange moveRunLine(const Situation& situation) {
   return moveLine(stairs->getPrevRunId(), findWayUp(situation.design, situation.design.flights.back()) * 0.4);
 }
 
-// One that lies between others.
+// One that lies between others, in a straight flight.
 MaybeChange moveRiser(const Situation& situation) {
   const auto* stairs = theOlderStairs(situation.document);
   if (!stairs || stairs->getNumRuns() == 0) return {};
-  const Arr<ElementId>& risers = stairs->getRunInfo(situation.choice % stairs->getNumRuns())->m_orderedRiserIds;
-  if (risers.count() < 3) return {};
+  const RunBoundaryInfo& run = *stairs->getRunInfo(situation.choice % stairs->getNumRuns());
+  const Arr<ElementId>& risers = run.m_orderedRiserIds;
+  const auto* line = situation.document.get<CurveElem>(run.m_runId);
+  if (risers.count() < 3 || !line || !as<GLine>(line->getGeomCurve())) return {};
   const ElementId riser = risers[1 + situation.choice % (risers.count() - 2)];
   const auto [left, right] = situation.document.get<CurveElem>(riser)->getGeomCurve()->getEnds();
   return moveLine(riser, asUnitOrZero(vecCross(zAxis, right - left)) * 0.1);

@@ -8,6 +8,7 @@
 #include "legacy/stairs/Stairs_Legacy.h"
 #include "stairs/element/StairsEditScope.h"
 #include "stairs/element/StairsElement.h"
+#include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/run/StairsRun.h"
 
 namespace {
@@ -55,11 +56,16 @@ Outing::Outing(const Design& design, const ADocument& document)
 std::vector<const Detour*> Outing::findDetours() const {
   std::vector<const Detour*> found;
   for (const Detour& detour : allDetours())
-    if (detour.prepare({*m_document, m_design, 0})) found.push_back(&detour);
+    if (prepare(detour, 0)) found.push_back(&detour);
   return found;
 }
 
-std::optional<Change> Outing::prepare(const Detour& detour, int choice) {
+// A storey that is edited takes the height of its flights, and keeps their number of risers from then on, as it does
+// one that was tried out at another height.
+std::optional<Change> Outing::prepare(const Detour& detour, int choice) const {
+  const bool givesRisers = !detour.whyOneWay && (detour.company == Detour::Alone ||
+                                                 (detour.isInEditMode && detour.company != Detour::InAnyOrder));
+  if (givesRisers && m_document->all<MultistoryStairs>().count()) return {};
   return detour.prepare({*m_document, m_design, choice});
 }
 

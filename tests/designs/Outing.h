@@ -23,7 +23,7 @@ class Outing {
   Outing(const Design& design, const ADocument& document);
 
   std::vector<const Detour*> findDetours() const;  // that lead from here
-  std::optional<Change> prepare(const Detour& detour, int choice);
+  std::optional<Change> prepare(const Detour& detour, int choice) const;
   void carryOut(const Detour& detour, const Change::Work& work);  // throws RefusedDesign, and then it left nothing
   Appearance look() const;
 

@@ -78,9 +78,10 @@ MaybeChange changeEndRiser(const Situation& situation) {
 
 // -- Types
 
+// A storey takes the risers of its new type only with its next height.
 MaybeChange changeType(const Situation& situation) {
   const auto* stairs = theStairs(situation.document);
-  if (!stairs) return {};
+  if (!stairs || stairs->getMultistoryStairsId().isValid()) return {};
   const ElementId old = stairs->getTypeId();
   ElementId other = old;
   for (const StairsType* type : situation.document.all<StairsType>())
