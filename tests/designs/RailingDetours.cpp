@@ -65,9 +65,11 @@ MaybeChange raisePart(const Situation& situation) {
       });
 }
 
+// A flight or landing that repeats on storeys takes no new railing.
 MaybeChange takeOffHost(const Situation& situation) {
   const auto* railing = someRailing(situation);
   if (!railing || !railing->railingHasHost() || railing->isRegisteredRailing()) return {};
+  if (!railing->railingCanBeHostedByElement(railing->getHostId())) return {};
   return change<BaseRailing>(
       railing, [](BaseRailing& it) { it.removeHost(); },
       [host = railing->getHostId()](BaseRailing& it) { it.setHostId(host); });
