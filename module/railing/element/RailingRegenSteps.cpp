@@ -149,8 +149,8 @@ class UpdateRailingRegistedLocationRegenStep : public RailingStep<> {
 };
 
 // By old location, the path that has most of the flights' sides of the one there; their ids tell, wherever they lie
-// now. Those of a landing's edges do not, which a flip exchanges. Where there is none a railing stays at its location
-// if that is free, takes another free one, or has lost its path.
+// now. Those of a drawn landing's edges do not, which a flip exchanges. Where there is none a railing stays at its
+// location if that is free, takes another free one, or has lost its path.
 std::vector<int> findNewLocations(const OwnerArr<CurveLoop>& oldPaths, const OwnerArr<CurveLoop>& newPaths) {
   struct Match {
     double climb;
