@@ -18,6 +18,7 @@
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunRegenSteps.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
+#include "stairs/run/winder/WinderLegs.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
 
@@ -111,13 +112,13 @@ RUNTIME_CLASS_TEST_ONLY(AdjustRunLengthStep)
 // -- The tread depth of the stairs changed
 
 // The first flight stays at the riser line with which it begins on storeys of a tower that took no risers at its foot:
-// so their landings stay above each other, and a storey that gets its old height back begins where it did.
-Trf findWayToSharedRiser(const StairsRun& run, const GCurve& before) {
+// so their landings stay above each other, and a storey that gets its old height back begins where it did. This many
+// risers lie before that line, or are missing after it.
+int countRisersBeforeSharedOne(const StairsRun& run) {
   const auto* cell = run.getStairs()->getCell<MultistoryStairsDataCell>();
-  const int numGained = cell && MultistoryStairsMembership::isAMember(&run) ? cell->getRisersGainedAtFoot() : 0;
-  if (numGained == 0 || run.isWinderRun() || !run.getLogicJoinInfo().findAtEnd(EndTypes::ET_RunEnd)) return Trf();
-  const double place = double(numGained) / run.getActualNumberOfTreads();
-  return findWayOnRunPath(*run.getCommonRunCell()->getBasePath().front(), before, place).value_or(Trf());
+  if (!cell || !MultistoryStairsMembership::isAMember(&run)) return 0;
+  // A flight alone took them at its foot only when it is a winder.
+  return run.isWinderRun() || run.getLogicJoinInfo().findAtEnd(EndTypes::ET_RunEnd) ? cell->getRisersGainedAtFoot() : 0;
 }
 
 class AdjustRunLocationPathByStairsTreadDepthStep : public RunStep {
@@ -149,15 +150,21 @@ class AdjustRunLocationPathByStairsTreadDepthStep : public RunStep {
       }
       // The end at the neighbour stays.
       const bool movesStart = isJoinedAtEnd(run);
+      const int numBefore = m_neighbour.isValid() ? 0 : countRisersBeforeSharedOne(run),
+                numTreads = run.getActualNumberOfTreads();
+      const double depth = run.getActualTreadDepth();
+      // The corner of a winder stays too, so the treads before the line take their room at the start of the first leg.
+      if (auto* leg = numBefore && run.isWinderRun() ? as<GLine>(path.front().get()) : nullptr)
+        leg->extendEnd(0, numBefore * (depth - getWinderTreadDepth(&run, numTreads)));
       const Owner<GCurve> before = path.front()->copy();
-      const auto shift = cell->fitBasePathToTreads(std::move(path), movesStart ? 0 : 1, run.getActualNumberOfTreads(),
-                                                   run.getActualTreadDepth());
+      const auto shift = cell->fitBasePathToTreads(std::move(path), movesStart ? 0 : 1, numTreads, depth);
       if (!shift) return false;
       const StairsRun::EndType movingEnd = movesStart ? EndTypes::ET_RunStart : EndTypes::ET_RunEnd;
       for (StairsLogicJoin& join : run.getLogicJoinInfoFW().getAllJoinsFW())
         if (join.getThisJoinEndType() == movingEnd) join.getJoinLineRefFW().transform(*shift);
-      if (const Trf way = m_neighbour.isValid() ? Trf() : findWayToSharedRiser(run, *before); !way.isIdentity())
-        run.transform_(&way, {}, nullptr);
+      if (numBefore == 0 || run.isWinderRun()) return true;
+      if (const auto way = findWayOnRunPath(*cell->getBasePath().front(), *before, double(numBefore) / numTreads))
+        run.transform_(&*way, {}, nullptr);
       return true;
     });
   }

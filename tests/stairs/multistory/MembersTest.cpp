@@ -67,6 +67,22 @@ TEST_F(ShapedMembers, WinderChangesBothLegs) {
   expectFitted();
 }
 
+TEST_F(ShapedMembers, AWinderWhoseStoreyAndTreadsAreTriedOutComesBackToItsPlace) {
+  addWinder(20, 2, true);
+  scope->commit();
+  MultistoryStairs* multistory = nullptr;
+  const ElementId top = stairs->getTopLevelId();
+  edit([&] { multistory = MultistoryStairs::create(stairs); });
+  const std::string before = describe(*stairs);
+  for (const double z : {11.15, 8.85}) {
+    for (const auto& [height, depth] : {std::pair{z, 1.}, {z, 1.2}, {10., 1.2}, {10., 1.}}) {
+      edit([&] { document.get<Level>(top)->setElevation(height); });
+      edit([&] { multistory->setActualTreadDepth(depth); });
+    }
+    EXPECT_EQ(describe(*stairs), before) << z;
+  }
+}
+
 TEST_F(ShapedMembers, TheLowestSpiralGrowsAtItsFoot) {
   continueAfter(addSpiral(5, -9 * 2 * std::asin(0.1)));
   expectFitted();

@@ -257,7 +257,8 @@ std::optional<Trf> StairsWinderRunCell::fitBasePathToTreads(OwnerArr<GCurve> pat
   // The free leg takes all that the run grows or shrinks by.
   const GCurve& leg = movingEnd == 0 ? *path.front() : *path.back();
   const double oldDepth = getWinderTreadDepth(run, numTreads);
-  if (oldDepth <= almostZero || leg.approxLength() + lengthOfChain(path) * (treadDepth / oldDepth - 1) < treadDepth)
+  const double growth = lengthOfChain(getBasePath()) * treadDepth / oldDepth - lengthOfChain(path);
+  if (oldDepth <= almostZero || leg.approxLength() + growth < treadDepth)
     return postFailure(*run, AscendraFailures::WinderLegIsTooShortFailure), std::nullopt;
   const XYZ before = leg.getEnd(movingEnd);
   if (!roundLegs(path, numTreads, movingEnd == 1)) return std::nullopt;
