@@ -88,10 +88,11 @@ RiserShares extendWinder(StairsWinderRunCell& cell, FreeEnd end, RiserShares sha
   return shares;
 }
 
-// Answers how its upper end has moved in plan, and for a winder with two free ends what its legs took.
+// Answers how its upper end has moved in plan, and what a run with two free ends took at each.
 Trf extendRunByTreads(StairsRun& run, FreeEnd end, RiserShares& shares) {
   Trf move;
   const int count = shares.sum();
+  if (end == FreeEnd::Both && !run.isWinderRun()) shares = {0, count};
   if (count == 0 && shares.foot == 0) return move;
   const double depth = run.getActualTreadDepth(), rise = count * run.getActualRiserHeight();
   if (run.isStraightRun()) {

@@ -12,6 +12,7 @@
 #include "stairs/component/AscendraBasicWarning.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
+#include "stairs/multistory/FixRunAndLandingElevationCB.h"
 #include "stairs/multistory/Members.h"
 #include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/multistory/MultistoryStairsEditModeMgrs.h"
@@ -25,8 +26,12 @@ class UpdateTreadDepthCB : public AfterExecutionCallback {
   Err run(ADocument* document) override {
     const auto* multistory = document->get<MultistoryStairs>(m_multistoryId);
     if (!multistory) return warnAnd("Where is the MultistoryStairs?");
-    for (StairsElement* stairs : multistory->getAllStairs())
+    for (StairsElement* stairs : multistory->getAllStairs()) {
       stairs->setActualTreadDepth(multistory->getActualTreadDepth());
+      // Those that took risers at their foot keep another riser in its place.
+      if (multistory->getAlignWithFirstRiser())
+        stairs->getDocAccess().addStepIfConsistent(createAlignWithFirstRiserRegenStep(stairs->getId()));
+    }
     return ErrCode::ok;
   }
 

@@ -64,6 +64,18 @@ TEST(MultistoryLevels, LandingsStayAboveEachOtherWithAnotherTreadDepth) {
   EXPECT_EQ(landingOn(0), before);
 }
 
+TEST(MultistoryLevels, FirstRisersStayAlignedWithAnotherTreadDepth) {
+  Tower tower({20, 31});
+  tower.change([&] { tower.multistory().alignStairsToLevels(tower.multistory().getAllConnectedLevels(), true); });
+  tower.change([&] { tower.level(tower.at(31)).setElevation(32); });
+  tower.change([&] { tower.multistory().setActualTreadDepth(tower.multistory().getActualTreadDepth() + 0.25); });
+  const auto startOn = [&](double z) {
+    const StairsElement& stairs = tower.on(z);
+    return atHeight(stairs.getOther<StairsRun>(stairs.getStairsRuns()[0])->getStartRiser2D()->getEnd(0), 0);
+  };
+  EXPECT_TRUE(vecAlmostEqual(startOn(20), startOn(0)));
+}
+
 TEST(MultistoryLevels, DrawnFlightsKeepTheirRisersWhileTheTypeAllowsIt) {
   Tower tower({20}, {});
   tower.change([&] { tower.run(0).convertToSketched(&tower.document); });

@@ -55,6 +55,21 @@ class ShapedMembers : public ShapedRunsTest {
     EXPECT_EQ(counts, (Arr<int>{20, 24, 17}));
     EXPECT_EQ(findFaults(document), "");
   }
+
+  void expectToComeBack() {
+    scope->commit();
+    MultistoryStairs* multistory = nullptr;
+    const ElementId top = stairs->getTopLevelId();
+    edit([&] { multistory = MultistoryStairs::create(stairs); });
+    const std::string before = describe(*stairs);
+    for (const double z : {11.15, 8.85}) {
+      for (const auto& [height, depth] : {std::pair{z, 1.}, {z, 1.2}, {10., 1.2}, {10., 1.}}) {
+        edit([&] { document.get<Level>(top)->setElevation(height); });
+        edit([&] { multistory->setActualTreadDepth(depth); });
+      }
+      EXPECT_EQ(describe(*stairs), before) << z;
+    }
+  }
 };
 
 TEST_F(ShapedMembers, SpiralTurnsFurther) {
@@ -67,20 +82,19 @@ TEST_F(ShapedMembers, WinderChangesBothLegs) {
   expectFitted();
 }
 
+TEST_F(ShapedMembers, AFlightWhoseStoreyAndTreadsAreTriedOutComesBackToItsPlace) {
+  addRun({0, 0, 0}, {19, 0, 0});
+  edit([&] {
+    CurveLoop outline = polyline({{19, -1.5, 0}, {23, -1.5, 0}, {23, 1.5, 0}, {19, 1.5, 0}, {19, -1.5, 0}});
+    outline.setIsOpen(false);
+    StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, 10);
+  });
+  expectToComeBack();
+}
+
 TEST_F(ShapedMembers, AWinderWhoseStoreyAndTreadsAreTriedOutComesBackToItsPlace) {
   addWinder(20, 2, true);
-  scope->commit();
-  MultistoryStairs* multistory = nullptr;
-  const ElementId top = stairs->getTopLevelId();
-  edit([&] { multistory = MultistoryStairs::create(stairs); });
-  const std::string before = describe(*stairs);
-  for (const double z : {11.15, 8.85}) {
-    for (const auto& [height, depth] : {std::pair{z, 1.}, {z, 1.2}, {10., 1.2}, {10., 1.}}) {
-      edit([&] { document.get<Level>(top)->setElevation(height); });
-      edit([&] { multistory->setActualTreadDepth(depth); });
-    }
-    EXPECT_EQ(describe(*stairs), before) << z;
-  }
+  expectToComeBack();
 }
 
 TEST_F(ShapedMembers, TheLowestSpiralGrowsAtItsFoot) {
