@@ -2,6 +2,7 @@
 
 #include "Orbisk/Relations.h"
 #include "Velkin/CurveElem.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Categories.h"
 #include "legacy/stairs/Stairs_Legacy.h"
 #include "legacy/symbol/SketchedOutlines.h"
@@ -113,8 +114,10 @@ class ArrowWalk {
 
 double findArrowEndParam(double start, double atCut, double step, bool isDown) {
   const double before = start + truncQuotient(atCut - start, step) * step;
-  if (isDown) return before + (before + step - atCut < step / 2 ? 2 : 1) * step;
-  return atCut - before < step / 2 ? before - step : before;
+  // Often the middle of the mark lies half a tread behind a riser, but for a hair.
+  const double half = step * (0.5 - drawingTolerance);
+  if (isDown) return before + (before + step - atCut < half ? 2 : 1) * step;
+  return atCut - before < half ? before - step : before;
 }
 
 void addWalkingArrow(const Stairs_Legacy& stairs, GGroup& target, const WalkingArrow& arrow) {

@@ -289,6 +289,10 @@ TEST(WalkingArrow, EndsHalfAStepOrMoreFromTheCut) {
   EXPECT_EQ(findArrowEndParam(0, 3.7, 1, false), 3);
   EXPECT_EQ(findArrowEndParam(0, 3.3, 1, true), 4);
   EXPECT_EQ(findArrowEndParam(0, 3.7, 1, true), 5);
+  for (const double hair : {-1e-6, 0., 1e-6}) {
+    EXPECT_EQ(findArrowEndParam(0, 3.5 + hair, 1, false), 3) << hair;
+    EXPECT_EQ(findArrowEndParam(0, 3.5 + hair, 1, true), 4) << hair;
+  }
 }
 
 }  // namespace
