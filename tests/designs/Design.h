@@ -16,6 +16,11 @@ struct Place {
   bool isMirrored = false;
   double roundedTo = 0;  // in plan, drawn points have whole multiples of it as coordinates; 0: exact ones
 
+  // How far rounded points may move what is built on them: the end of a wide riser lies several times farther from its
+  // path than a short flight is long.
+  static constexpr double reachOfRisers = 5;
+  double findReachOfRounding() const { return 2 * reachOfRisers * roundedTo; }
+
   Trf trf() const;
   XYZ draw(const XYZ& pointOfDesign) const { return round(trf().transformPoint(pointOfDesign)); }
   XYZ round(const XYZ& point) const;

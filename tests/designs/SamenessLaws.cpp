@@ -17,11 +17,6 @@ std::string tell(const std::string& what, const std::string& differences) {
   return differences.empty() ? "" : what + ":\n" + differences;
 }
 
-// How far rounded points may move what is built on them: the end of a wide riser lies several times farther from its
-// path than a short flight is long.
-constexpr double reachOfRisers = 5;
-double findReachOfRounding(const Design& design) { return 2 * reachOfRisers * design.place.roundedTo; }
-
 // A drawing with which others of its design are compared.
 class Original {
  public:
@@ -56,7 +51,8 @@ class Original {
 
  private:
   std::string compare(const std::string& what, const Portrait& other, double moved) const {
-    if (m_portrait.findDifferences(other, moved).empty() || hasOpenCorner(m_document, moved / reachOfRisers)) return "";
+    if (m_portrait.findDifferences(other, moved).empty() || hasOpenCorner(m_document, moved / Place::reachOfRisers))
+      return "";
     const Ties ties(m_document, m_place, moved);
     return tell(what, m_portrait.findDifferences(other, moved, &ties));
   }
@@ -78,10 +74,10 @@ std::string findLopsidedness(const Design& design, const ADocument& document) {
   motion.setToRotationAtPoint(design.place.origin, zAxis, 1);
   motion.origin += XYZ(7, -3, 0);
   mirror.setToMirror(design.place.origin, {0.6, 0.8, 0});
-  return original.compareBuilt("built as its mirror image", mirrored, 2 * findReachOfRounding(design)) +
+  return original.compareBuilt("built as its mirror image", mirrored, 2 * design.place.findReachOfRounding()) +
          original.compareMoved("moved", motion) +
          // A type keeps its sides. Left and right, which change places, are alike but for their rounding.
-         (hasEqualSides(design) ? original.compareMoved("mirrored", mirror, findReachOfRounding(design)) : "");
+         (hasEqualSides(design) ? original.compareMoved("mirrored", mirror, design.place.findReachOfRounding()) : "");
 }
 
 std::string findTracesOfRounding(const Design& design, const ADocument& document) {
@@ -92,7 +88,7 @@ std::string findTracesOfRounding(const Design& design, const ADocument& document
     rounded.place.roundedTo = micrometres / 1e6 / metresPerFoot;
     rounded.place.turn += std::log10(micrometres) + 1;  // on other axes
     faults += original.compareBuilt("rounded to " + std::to_string(micrometres) + " micrometres", rounded,
-                                    findReachOfRounding(design) + findReachOfRounding(rounded));
+                                    design.place.findReachOfRounding() + rounded.place.findReachOfRounding());
   }
   return faults;
 }
