@@ -267,8 +267,9 @@ Err StairsAutomaticLandingCell::moveAutomaticLandingEdge(const Face& side, const
     const std::array changes{now[0] - old[0], now[1] - old[1]};
     return std::abs(changes[0]) > std::abs(changes[1]) ? changes[0] : changes[1];
   };
-  // How far the side comes out. None when that leaves no landing, or when the ends of a side that is dragged outwards
-  // run along it or inwards, seen from where it was or from where it is then. Back to the runs it may go in any case.
+  // How far the side comes out. None when that leaves no landing, or when a side that is dragged outwards could not be
+  // dragged back: an end of it runs along it or inwards, or it passes the end of the other run, where its corner is
+  // lost. Back to the runs it may go in any case.
   const auto moveBy = [&](double distance) -> std::optional<double> {
     for (const std::size_t run : {0, 1})
       if (movesAtRun[run]) offsets.of(edge->side)[run] = std::max(0., old[run] + distance);
@@ -278,13 +279,23 @@ Err StairsAutomaticLandingCell::moveAutomaticLandingEdge(const Face& side, const
     const auto curves = params ? LandingCurves::create(*params, &ignored) : nullptr;
     if (!curves) return {};
     const auto& moved = edge->side == 0 ? curves->getLeftBoundaryCurves() : curves->getRightBoundaryCurves();
-    // A side that comes to lie in line with its neighbours is one edge with them.
-    if (moved.count() != numOnSide) return getChange();
+    const auto getEndsOutwards = [&](const GCurve& curve) {
+      return std::array{getDistanceOutwards(side, curve.getEnd(0)), getDistanceOutwards(side, curve.getEnd(1))};
+    };
+    if (moved.count() != numOnSide) {
+      // A side that comes to lie in line with its neighbours is one edge with them.
+      const bool isInLine = std::ranges::any_of(moved, [&](const auto& curve) {
+        return std::ranges::all_of(getEndsOutwards(*curve),
+                                   [&](double end) { return std::abs(end - getChange()) < drawingTolerance; });
+      });
+      return wanted < 0 || isInLine ? std::optional(getChange()) : std::nullopt;
+    }
     const GCurve& curve = *moved[edge->position];
     const XYZ middle = curve.evaluate(0.5, true),
               outwards = vecCross(zAxis, curve.unitTangent(0.5, true)) * (edge->side == 0 ? 1 : -1);
     const double comesOut = getDistanceOutwards(side, middle);
-    const double least = std::min(comesOut, vecDot(atHeight(middle - centre->point, 0), outwards));
+    const double least =
+        std::min(std::ranges::min(getEndsOutwards(curve)), vecDot(atHeight(middle - centre->point, 0), outwards));
     return wanted < 0 || least > drawingTolerance ? std::optional(comesOut) : std::nullopt;
   };
   const std::optional<double> moved = moveBy(wanted);

@@ -149,17 +149,19 @@ INSTANTIATE_TEST_SUITE_P(Shapes, EveryLandingHandle,
 class LandingSides : public ShapedRunsTest {
  protected:
   LandingSides() { dropSupports(); }
+
+  const StairsLanding* addLanding(const StairsRun& lower, const StairsRun& upper) {
+    ElementId id;
+    edit([&] { id = StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId()).front(); });
+    return document.get<StairsLanding>(id);
+  }
 };
 
 // Also when the number of its edges changes on the way.
 TEST_F(LandingSides, AWidenedSideIsDraggedBackInto) {
   const StairsRun& lower = addRun({0, 0, 0}, {7, 0, 0});
   StairsRun& upper = addRun({10, 0.5, 4}, {15, 0.5, 4});
-  const StairsLanding* landing = nullptr;
-  edit([&] {
-    landing = document.get<StairsLanding>(
-        StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId()).front());
-  });
+  const StairsLanding* landing = addLanding(lower, upper);
   const std::string outline = show(landing->getBoundaryCurves().get());
   const auto dragRightSide = [&](double distance) {
     for (const Owner<Face>& face : landing->getSideFaceArr()) {
@@ -195,11 +197,7 @@ TEST_F(LandingSides, NoneFliesOffOrStaysOut) {
     SCOPED_TRACE(turn);
     const StairsRun &lower = addRun({0, 0, 0}, {5, 0, 0}),
                     &upper = addRun(start, start + XYZ(std::cos(turn), std::sin(turn), 0) * 5);
-    const StairsLanding* landing = nullptr;
-    edit([&] {
-      landing = document.get<StairsLanding>(
-          StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId()).front());
-    });
+    const StairsLanding* landing = addLanding(lower, upper);
     const Trf shift{.origin = moved};
     if (vecLength(moved) > 0) edit([&] { EXPECT_EQ(transformElements(document, {upper.getId()}, shift), 0); });
     const auto dragSide = [&](int i, double distance) {
@@ -211,26 +209,47 @@ TEST_F(LandingSides, NoneFliesOffOrStaysOut) {
     const std::string outline = show(landing->getBoundaryCurves().get());
     const Outline before = *landing->getBoundaryCurves()->computeBBox();
     int numDragged = 0;
-    for (int i = 0; i < landing->getSideFaceArr().count(); ++i) {
-      numDragged += dragSide(i, 0.75);
-      const Outline after = *landing->getBoundaryCurves()->computeBBox();
-      EXPECT_LT(vecDist(after.getMin(), before.getMin()) + vecDist(after.getMax(), before.getMax()), 3) << i;
-      for (int round = 0; round < 2; ++round)
-        for (int k = 0; k < landing->getSideFaceArr().count(); ++k) dragSide(k, -3);
-      EXPECT_EQ(show(landing->getBoundaryCurves().get()), outline) << i;
-    }
+    for (const double distance : {0.25, 0.75})
+      for (int i = 0; i < landing->getSideFaceArr().count(); ++i) {
+        numDragged += dragSide(i, distance);
+        const Outline after = *landing->getBoundaryCurves()->computeBBox();
+        EXPECT_LT(vecDist(after.getMin(), before.getMin()) + vecDist(after.getMax(), before.getMax()), 3) << i;
+        for (int round = 0; round < 2; ++round)
+          for (int k = 0; k < landing->getSideFaceArr().count(); ++k) dragSide(k, -3);
+        EXPECT_EQ(show(landing->getBoundaryCurves().get()), outline) << i;
+      }
     EXPECT_GT(numDragged, 0);
     edit([&] { document.deleteElementsAndChildren({landing->getId(), lower.getId(), upper.getId()}); });
   }
 }
 
+// An edge in the inner corner comes out as far as the other run ends, one in line with a riser not at all.
+TEST_F(LandingSides, WhatIsDraggedOutAtACornerGoesBackByAsMuch) {
+  for (const XYZ& gap : {XYZ(0.25, 0.25, 0), XYZ(0.4, 0, 0), XYZ(0, 0.4, 0), XYZ(1, 0.25, 0)}) {
+    const StairsRun& lower = addRun({0, 0, 0}, {5, 0, 0});
+    const XYZ start = XYZ(6.5, 1.5, 3) + gap;
+    const StairsLanding* landing = addLanding(lower, addRun(start, start + XYZ(0, 5, 0)));
+    const std::string outline = show(landing->getBoundaryCurves().get());
+    int numDragged = 0;
+    for (const double distance : {0.2, 0.25, 0.3})
+      for (int i = 0; i < landing->getSideFaceArr().count(); ++i) {
+        SCOPED_TRACE(show(gap) + " " + std::to_string(distance) + " " + std::to_string(i));
+        const Face& face = *landing->getSideFaceArr()[i];
+        const Pick handle = handleOf(*landing, &face);
+        const XYZ way = face.evaluateAtCenterOfEnvelope()->normal * distance;
+        if (drag(document, handle, way)) continue;
+        ++numDragged;
+        EXPECT_EQ(drag(document, handle, -way), 0);
+        EXPECT_EQ(show(landing->getBoundaryCurves().get()), outline);
+      }
+    EXPECT_GE(numDragged, 6);
+    edit([&] { document.deleteElementsAndChildren({landing->getId()}); });
+  }
+}
+
 TEST_F(LandingSides, TheEdgeInAWellMovesWithItsLineAlone) {
   const StairsRun &lower = addRun({0, 0, 0}, {5, 0, 0}), &upper = addRun({5, 4, 3}, {0, 4, 3});
-  const StairsLanding* landing = nullptr;
-  edit([&] {
-    landing = document.get<StairsLanding>(
-        StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId()).front());
-  });
+  const StairsLanding* landing = addLanding(lower, upper);
   const std::string outline = show(landing->getBoundaryCurves().get());
   for (int i = 0; i < landing->getSideFaceArr().count(); ++i) {
     const Face& face = *landing->getSideFaceArr()[i];
