@@ -45,15 +45,19 @@ bool canChangeLength(const StairsRun& run) {
   return run.isStraightRun() || run.getSpiralRunCell() || run.getWinderRunCell();
 }
 
-int countSpareRisers(const StairsRun& run, FreeEnd end) {
-  return run.getActualNumberOfRisers() - RiserCount::whole(getRunMinimalHeight(run, end), run.getActualRiserHeight());
-}
-
 // Risers that are gained below and above, or lost: by the legs of a winder, or by the lowest and the highest runs.
 struct RiserShares {
   int foot = 0, head = 0;
   int sum() const { return foot + head; }
+  int at(FreeEnd end) const { return end == FreeEnd::Both ? sum() : end == FreeEnd::Foot ? foot : head; }
 };
+
+// A winder that was drawn with shorter legs than it would keep gives back at least what it gained.
+int countSpareRisers(const StairsRun& run, FreeEnd end, const RiserShares& gainedBefore) {
+  const int spare =
+      run.getActualNumberOfRisers() - RiserCount::whole(getRunMinimalHeight(run, end), run.getActualRiserHeight());
+  return std::max({0, spare, run.isWinderRun() ? gainedBefore.at(end) : 0});
+}
 
 // What each end gains or loses now, so that all that the stairs ever gained is shared out evenly, with an odd one for
 // the end that is named. So a storey that gets its old height back gets its old flights back.
@@ -64,7 +68,8 @@ RiserShares shareEvenly(const RiserShares& before, int count, FreeEnd odd) {
 }
 
 // The outer legs at the free ends take their share, which may be more or less than wanted; answers it.
-RiserShares extendWinder(StairsWinderRunCell& cell, FreeEnd end, RiserShares shares, double treadDepth) {
+RiserShares extendWinder(StairsWinderRunCell& cell, FreeEnd end, RiserShares shares, const RiserShares& gainedBefore,
+                         double treadDepth) {
   Arr<int> treads;
   if (!cell.getTreadNumsByLocationPathSeg(treads) || !cell.getWinderPattern())
     return warnAnd("GET TREAD NUMBERS FAILED", RiserShares());
@@ -73,7 +78,8 @@ RiserShares extendWinder(StairsWinderRunCell& cell, FreeEnd end, RiserShares sha
   auto *firstLeg = as<GLine>(path.front().get()), *lastLeg = as<GLine>(path.back().get());
   if (!firstLeg || !lastLeg) return warnAnd("pGLine is null from locationLines in StairsWinderRunCell.", RiserShares());
 
-  if (end == FreeEnd::Both) {
+  // Legs that come back to what was drawn may be shorter.
+  if (end == FreeEnd::Both && gainedBefore.sum() + shares.sum() != 0) {
     const int leastFirst =
         cell.getWinderPattern()->getNumberOfStraightStepsAtBegin() + minTreadsOneEnd - treads.front();
     const int leastLast = cell.getWinderPattern()->getNumberOfStraightStepsAtEnd() + minTreadsOneEnd - treads.back();
@@ -89,7 +95,7 @@ RiserShares extendWinder(StairsWinderRunCell& cell, FreeEnd end, RiserShares sha
 }
 
 // Answers how its upper end has moved in plan, and what a run with two free ends took at each.
-Trf extendRunByTreads(StairsRun& run, FreeEnd end, RiserShares& shares) {
+Trf extendRunByTreads(StairsRun& run, FreeEnd end, RiserShares& shares, const RiserShares& gainedBefore = {}) {
   Trf move;
   const int count = shares.sum();
   if (end == FreeEnd::Both && !run.isWinderRun()) shares = {0, count};
@@ -112,7 +118,7 @@ Trf extendRunByTreads(StairsRun& run, FreeEnd end, RiserShares& shares) {
     if (end != FreeEnd::Foot) return turn;
     helix->transform(turn);
   } else if (StairsWinderRunCell* winder = run.getWinderRunCellFW()) {
-    shares = extendWinder(*winder, end, shares, depth);
+    shares = extendWinder(*winder, end, shares, gainedBefore, depth);
     if (shares.head) move.setToTranslation(winder->getBasePath().back()->unitTangent(1, true) * (shares.head * depth));
   }
   return move;
@@ -178,10 +184,10 @@ class MemberFitter {
     RiserShares shares;
     for (ElementId id : m_single) {
       StairsRun& run = runOf(id);
-      if (count < 0) count = std::max(count, -std::max(0, countSpareRisers(run, FreeEnd::Both)));
+      if (count < 0) count = std::max(count, -countSpareRisers(run, FreeEnd::Both, m_gainedBefore));
       const double top = run.getTopElevation() + count * m_riserHeight;
       shares = shareEvenly(m_gainedBefore, count, FreeEnd::Head);
-      const Trf move = extendRunByTreads(run, FreeEnd::Both, shares);
+      const Trf move = extendRunByTreads(run, FreeEnd::Both, shares, m_gainedBefore);
       setEnds(run, m_stairs.getStairsBottomElevation(), top);
       moveLandingJoinedAtRunEnd(run, move);
     }
@@ -196,7 +202,7 @@ class MemberFitter {
       if (!canChangeLength(run))
         least = 0;
       else if (!grows)
-        least = std::min(least, std::max(0, countSpareRisers(run, end)));
+        least = std::min(least, countSpareRisers(run, end, m_gainedBefore));
     }
     return least;
   }

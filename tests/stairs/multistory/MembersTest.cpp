@@ -21,6 +21,7 @@
 #include "stairs/component/AscendraBasicWarning.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
+#include "stairs/run/winder/StairsWinderRunCell.h"
 
 class ShapedMembers : public ShapedRunsTest {
  protected:
@@ -56,14 +57,14 @@ class ShapedMembers : public ShapedRunsTest {
     EXPECT_EQ(findFaults(document), "");
   }
 
-  void expectToComeBack() {
+  void expectToComeBack(double triedDepth = 1.2) {
     scope->commit();
     MultistoryStairs* multistory = nullptr;
     const ElementId top = stairs->getTopLevelId();
     edit([&] { multistory = MultistoryStairs::create(stairs); });
     const std::string before = describe(*stairs);
     for (const double z : {11.15, 8.85}) {
-      for (const auto& [height, depth] : {std::pair{z, 1.}, {z, 1.2}, {10., 1.2}, {10., 1.}}) {
+      for (const auto& [height, depth] : {std::pair{z, 1.}, {z, triedDepth}, {10., triedDepth}, {10., 1.}}) {
         edit([&] { document.get<Level>(top)->setElevation(height); });
         edit([&] { multistory->setActualTreadDepth(depth); });
       }
@@ -95,6 +96,16 @@ TEST_F(ShapedMembers, AFlightWhoseStoreyAndTreadsAreTriedOutComesBackToItsPlace)
 TEST_F(ShapedMembers, AWinderWhoseStoreyAndTreadsAreTriedOutComesBackToItsPlace) {
   addWinder(20, 2, true);
   expectToComeBack();
+}
+
+TEST_F(ShapedMembers, AWinderWithShortLegsComesBackToThem) {
+  StairsRun& run = addWinder(20, 3, true, StairsWinderStyle::SinglePoint);
+  edit([&] {
+    StairsWinderPattern& pattern = *run.getWinderRunCellFW()->getWinderPatternForWrite();
+    pattern.setNumberOfStraightStepsAtBegin(&run, 4);
+    pattern.setNumberOfStraightStepsAtEnd(&run, 4);
+  });
+  expectToComeBack(1);  // deeper treads leave no room for the straight steps
 }
 
 TEST_F(ShapedMembers, TheLowestSpiralGrowsAtItsFoot) {
