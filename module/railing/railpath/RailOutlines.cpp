@@ -1,7 +1,5 @@
 #include "railing/railpath/RailOutlines.h"
 
-#include <set>
-
 #include "curves/CurveHistTypes.h"
 #include "curves/GeneratedIds.h"
 #include "frame/Warn.h"
@@ -22,20 +20,18 @@ Owner<RailingCurveLoopData> makeEmptyOutline(const StairsSweepInfo* info) {
   return outline;
 }
 
-// A fillet bears the negated id of a history that names its two neighbours. One that is upright was never in the plan,
-// so only one that was, before the offset, is missed.
-void giveOutlineIds(GeomGenerator& generator, CurveLoop& loop, int side, bool oldRailing,
-                    const std::set<int>& idsInPlan) {
+// A fillet bears the negated id of a history that names its two neighbours. One that is upright is not in the plan, so
+// a neighbour is missed only when the offset has used up a segment.
+void giveOutlineIds(GeomGenerator& generator, CurveLoop& loop, int side, bool oldRailing, bool hasLostSegments) {
   Arr<int> ids;
   for (const Owner<GCurve>& curve : loop.getCurveArray()) ids.append(static_cast<int>(curve->getId()));
   const auto idAt = [&](int i) { return ids.isValidIndex(i) ? ids[i] : -1; };
-  const auto isLost = [&](int id) { return idsInPlan.contains(id) && !std::ranges::count(ids, id); };
   for (int i = 0; i < ids.count(); ++i) {
     CurveHist hist;
-    const bool isFillet =
-        !oldRailing && ids[i] < 0 && !generator.getCurveHistForIdAndType(-ids[i], CurveHistType::railFillet, hist);
-    const bool isTransition = isFillet && hist.first == idAt(i - 1) && hist.second == idAt(i + 1);
-    if (ids[i] < 0 && (!isFillet || isLost(hist.first) || isLost(hist.second)))
+    const bool isTransition = !oldRailing && ids[i] < 0 &&
+                              !generator.getCurveHistForIdAndType(-ids[i], CurveHistType::railFillet, hist) &&
+                              hist.first == idAt(i - 1) && hist.second == idAt(i + 1);
+    if (ids[i] < 0 && !isTransition && (oldRailing || hasLostSegments))
       warn(oldRailing ? "Curves without tag found in old railing." : "Is there any curve deleted by offset()?");
     loop.getCurve(i)->setId(getGeomGeneratorCurveId(&generator, isTransition ? outlineOfTransitionHist : outlineHist,
                                                     static_cast<unsigned>(ids[i]), static_cast<unsigned>(side)));
@@ -138,11 +134,6 @@ Owner<RailingCurveLoopData> makeOffsetRailLoop(GeomGenerator& generator, const R
                                                int side, bool oldRailing) {
   Owner<RailingSweepPath> moved = path.copy();
   if (moved->offsetSegments(offset)) return nullptr;
-  std::set<int> idsInPlan;
-  for (const Owner<RailingSweepSegment>& segment : path.getSegments()) {
-    const Owner<CurveLoop> pieces = segment->getProjectedCurve();
-    for (const Owner<GCurve>& curve : pieces->getCurveArray()) idsInPlan.insert(static_cast<int>(curve->getId()));
-  }
   const StairsSweepInfo* info = path.getSweepInfo();
   Owner<RailingCurveLoopData> outline = makeEmptyOutline(info);
   for (const Owner<RailingSweepSegment>& segment : moved->getSegments()) {
@@ -154,7 +145,8 @@ Owner<RailingCurveLoopData> makeOffsetRailLoop(GeomGenerator& generator, const R
       outline->m_loop->append(std::move(curve));
     }
   }
-  giveOutlineIds(generator, *outline->m_loop, side, oldRailing, idsInPlan);
+  giveOutlineIds(generator, *outline->m_loop, side, oldRailing,
+                 moved->getSegments().count() < path.getSegments().count());
   if (oldRailing) return outline;
   closeCornersInPlan(*outline->m_loop);
   outline->m_loop->aggregateAdjacentCurves();
@@ -165,11 +157,7 @@ Owner<RailingCurveLoopData> makeOffsetRailLoopV8X(GeomGenerator& generator, cons
                                                   int side, bool oldRailing) {
   Owner<StairsSweepPath> moved = path.clone();
   // One side may lose a segment at a corner. The others keep the tags under which the rail is swept.
-  std::set<int> idsInPlan;
-  for (int i = 0; Owner<StairsSweepSegment> & segment : moved->getSegments()) {
-    segment->setLoopIndex(i++);
-    idsInPlan.insert(static_cast<int>(segment->getFlatCurve()->getId()));
-  }
+  for (int i = 0; Owner<StairsSweepSegment> & segment : moved->getSegments()) segment->setLoopIndex(i++);
   if (moved->offsetSegments(offset) || moved->trimSegments(false)) return nullptr;
   Owner<RailingCurveLoopData> outline = makeEmptyOutline(&moved->getSweepInfo());
   for (const Owner<StairsSweepSegment>& segment : moved->getSegments()) {
@@ -178,7 +166,8 @@ Owner<RailingCurveLoopData> makeOffsetRailLoopV8X(GeomGenerator& generator, cons
     outline->m_loop->append(std::move(curve));
     for (double height : segment->getHeights()) outline->m_heights.append(height);
   }
-  giveOutlineIds(generator, *outline->m_loop, side, oldRailing, idsInPlan);
+  giveOutlineIds(generator, *outline->m_loop, side, oldRailing,
+                 moved->getSegments().count() < path.getSegments().count());
   if (oldRailing) return outline;
   closeCornersInPlan(*outline->m_loop);
   mergeContinuingCurves(*outline);

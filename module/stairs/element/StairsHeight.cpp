@@ -95,7 +95,7 @@ void StairsElement::setDesiredNumberOfRisers_(int count) {
   setUserChangedRiserHeight(!type || count != countRisersOverHeight(*type));  // else it is as if nobody had given one
   // In proportion, so that a number that is taken back brings the old one back.
   const double given = getGivenRiserHeight() * getDesiredNumberOfRisers() / count;
-  setActualRiserHeight(riserHeight);
+  changeRiserHeight(riserHeight);
   keepGivenRiserHeight(*this, given);
   if (type && countRisersOverHeight(*type) != count) keepGivenRiserHeight(*this, riserHeight);
 }
