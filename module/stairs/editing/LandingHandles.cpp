@@ -93,12 +93,6 @@ Owner<GCurve> makeWayOnCircle(Owner<GArc> arc, bool isAtEnd, const XYZ& from, co
   return arc;
 }
 
-// From the side of a landing; negative into it.
-double getDistanceOutwards(const Face& side, const XYZ& point) {
-  const SurfaceProjection foot = side.projectPntToSurf(point);
-  return vecDot(point - foot.point, side.evaluate(foot.uv).normal);
-}
-
 // From the opposite edge of the landing to the handle.
 Owner<GCurve> makeWayAcross(const CurveLoop& boundary, const ShapeHandleControlData& handle) {
   const XYZ from = atHeight(handle.position, boundary.first()->getEnd(0).z);
@@ -108,6 +102,135 @@ Owner<GCurve> makeWayAcross(const CurveLoop& boundary, const ShapeHandleControlD
       if (vecDist(point, from) > vertexTolerance)
         return makeOwner<GLine>(atHeight(point, handle.position.z), handle.position);
   return nullptr;
+}
+
+// An edge of a landing that is dragged out or back, in plan. It moves with the offset at its run or, when it is the
+// only one of its side, at both; one between two others moves with a middle line only.
+class DraggedEdge {
+ public:
+  DraggedEdge(const StairsAutomaticLandingCell& cell, const Face& face, const XYZ& centre,
+              const LandingCurveOrder::Edge& edge, int numOnSide)
+      : m_cell(cell), m_face(face), m_centre(centre), m_edge(edge), m_numOnSide(numOnSide) {}
+
+  // None when it cannot go there.
+  std::optional<LandingOffsets> findOffsets(const XYZ& way) const;
+
+ private:
+  using AtRuns = std::array<bool, 2>;
+
+  Owner<LandingCurves> layOut(const LandingOffsets& offsets) const;
+  const OwnerArr<GCurve>& getSide(const LandingCurves& curves) const {
+    return m_edge.side == 0 ? curves.getLeftBoundaryCurves() : curves.getRightBoundaryCurves();
+  }
+  // Of an edge that leads this way from the lower to the upper run.
+  XYZ findOutwards(const XYZ& along) const {
+    return vecCross(zAxis, asUnitOrZero(atHeight(along, 0))) * (m_edge.side == 0 ? 1 : -1);
+  }
+  std::array<double, 2> findHowFarEndsComeOut(const GCurve& moved) const;
+  std::optional<LandingOffsets> moveAt(const AtRuns& runs, const XYZ& way, const XYZ& outwards) const;
+  std::optional<double> findHowFarItComesOut(const LandingOffsets& offsets, const AtRuns& runs, double change,
+                                             const XYZ& outwards) const;
+
+  const StairsAutomaticLandingCell& m_cell;
+  const Face& m_face;
+  const XYZ m_centre;
+  const LandingCurveOrder::Edge m_edge;
+  const int m_numOnSide;
+};
+
+Owner<LandingCurves> DraggedEdge::layOut(const LandingOffsets& offsets) const {
+  const auto params = LandingCurvesCreationParams::create(*m_cell.getStairsLanding(), m_cell.getUShapeInnerMiddleLine(),
+                                                          m_cell.getUShapeOuterMiddleLine(), offsets);
+  Owner<GLine> ignored;
+  return params ? LandingCurves::create(*params, &ignored) : nullptr;
+}
+
+std::optional<LandingOffsets> DraggedEdge::findOffsets(const XYZ& way) const {
+  LandingOffsets offsets = m_cell.getOffsets();
+  const Owner<LandingCurves> curves = layOut(offsets);
+  if (!curves) return {};
+  const RunEndRecord ends[] = {curves->getRunEndInfo().previousRunEnd, curves->getRunEndInfo().currentRunEnd};
+  const auto side = static_cast<std::size_t>(m_edge.side);
+  const std::array outwards{findOutwards(ends[0].directions[side]), findOutwards(ends[1].directions[side])};
+  if (m_numOnSide > 1) {
+    const AtRuns atRuns{m_edge.position == 0, m_edge.position == m_numOnSide - 1};
+    return atRuns[0] || atRuns[1] ? moveAt(atRuns, way, outwards[atRuns[0] ? 0 : 1]) : std::nullopt;
+  }
+
+  // At a corner an edge in line with the side of one run comes out beside that one, and gets a neighbour at the other.
+  // What stands out at one run alone goes back there.
+  const GCurve& edge = *getSide(*curves)[0];
+  const LandingOffsets::Side old = offsets.of(m_edge.side);
+  const auto isNearerTo = [&](std::size_t run) {
+    const XYZ along = edge.getEnd(1) - edge.getEnd(0);
+    return curves->getLandingType() == LandingType::LShape &&
+           vecDot(along, ends[run].directions[side] - ends[1 - run].directions[side]) > 0;
+  };
+  const AtRuns followsRun{isNearerTo(0), isNearerTo(1)}, standsOut{old[0] > almostZero, old[1] > almostZero};
+  for (const std::size_t run : {0, 1})
+    if (const AtRuns& runs = vecDot(way, outwards[run]) > 0 ? followsRun : standsOut; runs[run] && !runs[1 - run])
+      if (const auto moved = moveAt(runs, way, outwards[run])) return moved;
+
+  // A slanting one turns as it goes, for each end moves across its own run. It goes back by as much when its way is
+  // measured as it would lie between the runs themselves.
+  const auto findCorner = [&](std::size_t run) { return ends[run].points[side] - outwards[run] * old[run]; };
+  const XYZ between = findCorner(1) - findCorner(0);
+  return moveAt({true, true}, way,
+                findOutwards(vecLength(between) > drawingTolerance ? between : edge.getEnd(1) - edge.getEnd(0)));
+}
+
+std::array<double, 2> DraggedEdge::findHowFarEndsComeOut(const GCurve& moved) const {
+  const auto findDistance = [&](const XYZ& point) {
+    const SurfaceProjection foot = m_face.projectPntToSurf(point);
+    return vecDot(point - foot.point, m_face.evaluate(foot.uv).normal);
+  };
+  return {findDistance(moved.getEnd(0)), findDistance(moved.getEnd(1))};
+}
+
+std::optional<LandingOffsets> DraggedEdge::moveAt(const AtRuns& runs, const XYZ& way, const XYZ& outwards) const {
+  const double wanted = vecDot(way, outwards);
+  LandingOffsets offsets = m_cell.getOffsets();
+  const LandingOffsets::Side old = offsets.of(m_edge.side);
+  double change = 0;  // the greater one
+  const auto moveBy = [&](double distance) {
+    change = 0;
+    for (const std::size_t run : {0, 1}) {
+      double& offset = offsets.of(m_edge.side)[run];
+      if (runs[run]) offset = std::max(0., old[run] + distance);
+      if (std::abs(offset - old[run]) > std::abs(change)) change = offset - old[run];
+    }
+    return findHowFarItComesOut(offsets, runs, change, outwards);
+  };
+  const std::optional<double> moved = moveBy(wanted);
+  if (!moved || std::abs(change) <= almostZero) return {};
+  // A slanting edge comes out less than its ends do.
+  if (*moved * change > 0 && !doublesAlmostEqual(*moved, change) && !moveBy(wanted * change / *moved)) return {};
+  return offsets;
+}
+
+// None when that leaves no landing, or when an edge that is dragged outwards could not be dragged back: an end of it
+// runs along it or inwards, or it passes the end of the other run, where its corner is lost. Back to the runs it may go
+// in any case.
+std::optional<double> DraggedEdge::findHowFarItComesOut(const LandingOffsets& offsets, const AtRuns& runs,
+                                                        double change, const XYZ& outwards) const {
+  const Owner<LandingCurves> curves = layOut(offsets);
+  if (!curves) return {};
+  const OwnerArr<GCurve>& side = getSide(*curves);
+  if (side.count() != m_numOnSide) {
+    // An edge that comes to lie in line with its neighbours is one with them, but one that moves at both runs stays
+    // one.
+    const auto comesOutWhole = [&](const auto& curve) {
+      const auto [first, last] = findHowFarEndsComeOut(*curve);
+      return std::max(std::abs(first - change), std::abs(last - change)) < drawingTolerance;
+    };
+    const bool isInLine = runs[0] != runs[1] && std::ranges::any_of(side, comesOutWhole);
+    return change < 0 || isInLine ? std::optional(change) : std::nullopt;
+  }
+  const GCurve& moved = *side[static_cast<std::size_t>(m_edge.position)];
+  const XYZ way = atHeight(moved.evaluate(0.5, true) - m_centre, 0);
+  const double least =
+      std::min(std::ranges::min(findHowFarEndsComeOut(moved)), vecDot(way, findOutwards(moved.unitTangent(0.5, true))));
+  return change < 0 || least > drawingTolerance ? std::optional(vecDot(way, outwards)) : std::nullopt;
 }
 
 }  // namespace
@@ -256,54 +379,9 @@ Err StairsAutomaticLandingCell::moveAutomaticLandingEdge(const Face& side, const
             : std::nullopt;
   if (!centre || !edge || !trf.isTranslation()) return ErrCode::failed;
 
-  // A single edge moves at both runs, and one between two others with a middle line only.
-  const int numOnSide = order->numOnSide[static_cast<std::size_t>(edge->side)];
-  const std::array movesAtRun{edge->position == 0, edge->position == numOnSide - 1};
-  LandingOffsets offsets = getOffsets();
-  const LandingOffsets::Side old = offsets.of(edge->side);
-  const double wanted = getDistanceOutwards(side, trf.transformPoint(centre->point));
-  const auto getChange = [&] {
-    const LandingOffsets::Side& now = offsets.of(edge->side);
-    const std::array changes{now[0] - old[0], now[1] - old[1]};
-    return std::abs(changes[0]) > std::abs(changes[1]) ? changes[0] : changes[1];
-  };
-  // How far the side comes out. None when that leaves no landing, or when a side that is dragged outwards could not be
-  // dragged back: an end of it runs along it or inwards, or it passes the end of the other run, where its corner is
-  // lost. Back to the runs it may go in any case.
-  const auto moveBy = [&](double distance) -> std::optional<double> {
-    for (const std::size_t run : {0, 1})
-      if (movesAtRun[run]) offsets.of(edge->side)[run] = std::max(0., old[run] + distance);
-    const auto params =
-        LandingCurvesCreationParams::create(*landing, getUShapeInnerMiddleLine(), getUShapeOuterMiddleLine(), offsets);
-    Owner<GLine> ignored;
-    const auto curves = params ? LandingCurves::create(*params, &ignored) : nullptr;
-    if (!curves) return {};
-    const auto& moved = edge->side == 0 ? curves->getLeftBoundaryCurves() : curves->getRightBoundaryCurves();
-    const auto getEndsOutwards = [&](const GCurve& curve) {
-      return std::array{getDistanceOutwards(side, curve.getEnd(0)), getDistanceOutwards(side, curve.getEnd(1))};
-    };
-    if (moved.count() != numOnSide) {
-      // A side that comes to lie in line with its neighbours is one edge with them.
-      const bool isInLine = std::ranges::any_of(moved, [&](const auto& curve) {
-        return std::ranges::all_of(getEndsOutwards(*curve),
-                                   [&](double end) { return std::abs(end - getChange()) < drawingTolerance; });
-      });
-      return wanted < 0 || isInLine ? std::optional(getChange()) : std::nullopt;
-    }
-    const GCurve& curve = *moved[edge->position];
-    const XYZ middle = curve.evaluate(0.5, true),
-              outwards = vecCross(zAxis, curve.unitTangent(0.5, true)) * (edge->side == 0 ? 1 : -1);
-    const double comesOut = getDistanceOutwards(side, middle);
-    const double least =
-        std::min(std::ranges::min(getEndsOutwards(curve)), vecDot(atHeight(middle - centre->point, 0), outwards));
-    return wanted < 0 || least > drawingTolerance ? std::optional(comesOut) : std::nullopt;
-  };
-  const std::optional<double> moved = moveBy(wanted);
-  const double change = getChange();
-  if (!moved || std::abs(change) <= almostZero) return ErrCode::failed;
-  // A slanting side comes out less than its ends do.
-  if (*moved * change > 0 && !doublesAlmostEqual(*moved, change) && !moveBy(wanted * change / *moved))
-    return ErrCode::failed;
-  storeOffsets(offsets, order->numOnSide);
+  const DraggedEdge dragged(*this, side, centre->point, *edge, order->numOnSide[static_cast<std::size_t>(edge->side)]);
+  const auto offsets = dragged.findOffsets(trf.transformPoint(centre->point) - centre->point);
+  if (!offsets) return ErrCode::failed;
+  storeOffsets(*offsets, order->numOnSide);
   return ErrCode::ok;
 }

@@ -225,24 +225,35 @@ TEST_F(LandingSides, NoneFliesOffOrStaysOut) {
 
 // An edge in the inner corner comes out as far as the other run ends, one in line with a riser not at all.
 TEST_F(LandingSides, WhatIsDraggedOutAtACornerGoesBackByAsMuch) {
-  for (const XYZ& gap : {XYZ(0.25, 0.25, 0), XYZ(0.4, 0, 0), XYZ(0, 0.4, 0), XYZ(1, 0.25, 0)}) {
+  const struct {
+    double degrees;
+    XYZ start;
+  } cases[] = {
+      {90, {6.75, 1.75, 3}},   {90, {6.9, 1.5, 3}},     {90, {6.5, 1.9, 3}},
+      {90, {7.5, 1.75, 3}},    {30, {7.714, 1.799, 3}},  // the right side lies in line with that of the upper run
+      {30, {5.9, 0.85, 3}},                              // it slants
+      {-45, {5.55, -1.45, 3}},                           // the left one does
+      {30, {7.75, 1.25, 3}},                             // the left one has next to no edge at the lower run
+  };
+  for (const auto& [degrees, start] : cases) {
     const StairsRun& lower = addRun({0, 0, 0}, {5, 0, 0});
-    const XYZ start = XYZ(6.5, 1.5, 3) + gap;
-    const StairsLanding* landing = addLanding(lower, addRun(start, start + XYZ(0, 5, 0)));
+    const double turn = degrees * pi / 180;
+    const StairsLanding* landing = addLanding(lower, addRun(start, start + XYZ(std::cos(turn), std::sin(turn), 0) * 5));
     const std::string outline = show(landing->getBoundaryCurves().get());
     int numDragged = 0;
     for (const double distance : {0.2, 0.25, 0.3})
       for (int i = 0; i < landing->getSideFaceArr().count(); ++i) {
-        SCOPED_TRACE(show(gap) + " " + std::to_string(distance) + " " + std::to_string(i));
+        SCOPED_TRACE(show(start) + " " + std::to_string(distance) + " " + std::to_string(i));
         const Face& face = *landing->getSideFaceArr()[i];
         const Pick handle = handleOf(*landing, &face);
-        const XYZ way = face.evaluateAtCenterOfEnvelope()->normal * distance;
+        const XYZ normal = face.evaluateAtCenterOfEnvelope()->normal,
+                  way = normal * distance + vecCross(zAxis, normal) * 0.1;
         if (drag(document, handle, way)) continue;
         ++numDragged;
         EXPECT_EQ(drag(document, handle, -way), 0);
         EXPECT_EQ(show(landing->getBoundaryCurves().get()), outline);
       }
-    EXPECT_GE(numDragged, 6);
+    EXPECT_GE(numDragged, degrees == 90 ? 6 : 3);
     edit([&] { document.deleteElementsAndChildren({landing->getId()}); });
   }
 }
