@@ -126,6 +126,9 @@ class StairsElementActualNumberOfRisersRegenStep : public StairsElementRegenStep
   void addParents(const StairsElement& stairs, Arr<Atom>& parents) const override { addComponents(stairs, parents); }
 
   Err run(StairsElement& stairs) const override {
+    // While levels pass each other a stairs may end below its base. What its components span then is no number of
+    // risers.
+    if (stairs.getStairsTopElevation() < stairs.getStairsBottomElevation()) return ErrCode::ok;
     ElementId topId;
     double top = 0, bottom = 0;
     stairs.getTopAndBottomComp(&topId, nullptr, &top, &bottom);
@@ -249,6 +252,8 @@ class UpdateMultistoryStairsWhenElevationChangedRegenStep : public StairsElement
 
   Err run(StairsElement& stairs) const override {
     if (isAsleep(stairs) || stairs.areComponentsExpandedBetweenElevationRange()) return ErrCode::ok;
+    // One that lost its top level gets another first, and with it other risers.
+    if (!stairs.getTopLevelId().isValid()) return ErrCode::ok;
     stairs.setIsToBeFitted(true);
     stairs.getDocument()->postAfterExecutionCallback(makeOwner<FixRunAndLandingElevationCB>(stairs.getId()));
     return ErrCode::ok;

@@ -85,6 +85,14 @@ TEST(MultistoryLevels, DrawnFlightsKeepTheirRisersWhileTheTypeAllowsIt) {
   EXPECT_EQ(tower.members(), "0-10.4/18*, 10.4-20/18*, 20-29.5/18");
 }
 
+TEST(MultistoryLevels, DrawnFlightsReachTheirFloorsAfterALevelHasPassedAnotherAndComeBack) {
+  Tower tower({20, 30, 40}, {});
+  tower.change([&] { tower.run(0).convertToSketched(&tower.document); });
+  for (const auto& [from, to] : {std::pair{20., 35.}, {35., 20.}})
+    tower.change([&] { tower.level(tower.at(from)).setElevation(to); });
+  EXPECT_EQ(tower.members(), "0-10/18, 10-20/18*, 20-30/18*, 30-40/18*");
+}
+
 TEST(MultistoryLevels, NoStoreyIsWithoutHeight) {
   Tower tower({20, 30});
   for (const auto& [from, to] : {std::pair{10., 20.}, {20., 10.}, {30., 20.}, {0., 10.}})

@@ -145,6 +145,30 @@ TEST_F(ShapedMembers, OfThreeFlightsTheMiddleOneKeepsItsRisers) {
   EXPECT_EQ(numRisers, (Arr<int>{6, 6, 8, 8, 6, 10, 4, 6, 7}));
 }
 
+// The flights have more risers than half a storey needs.
+TEST_F(ShapedMembers, StackedFlightsFillAStoreyThatWasDividedForAWhile) {
+  Arr<ElementId> flights;
+  for (const double z : {0., 2.5, 5., 7.5}) {
+    const bool isBack = std::fmod(z, 5) > 0;
+    flights.append(addRun({isBack ? 4. : 0, isBack ? 3. : 0, z}, {isBack ? 0 : 4., isBack ? 3. : 0, z}).getId());
+  }
+  edit([&] {
+    for (int i = 1; i < flights.count(); ++i)
+      StairsLanding::createAutomaticLanding(&document, flights[i - 1], flights[i]);
+  });
+  scope->commit();
+  MultistoryStairs* multistory = nullptr;
+  ElementId divider;
+  edit([&] {
+    multistory = MultistoryStairs::create(stairs);
+    multistory->connectLevels({document.addElement(makeOwner<Level>(&document, 19.2))});
+  });
+  const std::string before = showMembers(*multistory);
+  edit([&] { multistory->connectLevels({divider = document.addElement(makeOwner<Level>(&document, 14.6))}); });
+  edit([&] { document.deleteElementAndChildren(divider); });
+  EXPECT_EQ(showMembers(*multistory), before + "*");
+}
+
 TEST(MultistoryMembers, FlightsThatCannotGiveUpEnoughRisersWarn) {
   Tower tower({4.5}, {.turns = {FlightPlan::BackOnTheLeft}, .height = 4});
   EXPECT_EQ(tower.members(), "0-4/7, 4-6/4");  // two risers are left of each
