@@ -222,6 +222,9 @@ class BaseRailing : public Element {
                             RailingSlopeOption::Enum slopeType, double height);
   void setRailCurveConnectionOverride(ElementId a, ElementId b, RailingPathCurveJoinOption::Enum option);
   ElementId getOverrideCurveElemId(int curveIndex) const;
+  // The sketch has no curve for an edge of the stairs any more, or has one again. The tag is that of the edge.
+  void keepOverridesOfLostCurve(ElementId curve, int tag);
+  void giveOverridesBack(ElementId curve, int tag);
 
   // -- The same by index (RailingOverrides.cpp): these check their arguments, then answer neutral values and change
   // nothing
@@ -328,6 +331,7 @@ class BaseRailing : public Element {
   bool isOnSite() const;
   void appendFinishParents(Arr<Atom>& parents) const;
   bool forgetDeletedRails(const ElementIdPredicate& isDeleted, bool byUser);
+  void replaceOverriddenCurves(const std::function<bool(ElementId& curve, int& tagWhileGone)>& replace);
   static void validate_isValidPathForRailing_(const FunctionId& operation, const CurveLoop* curveLoop);
   void validate_hasValidRailingSym_(const FunctionId& operation) const;
   void validate_isValidCurveIndex_(const FunctionId& operation, int index) const;

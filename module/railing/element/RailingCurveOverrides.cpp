@@ -5,10 +5,13 @@
 
 RUNTIME_CLASS_IMPL(RailingCurveOverrides, 2, makeADDEntry("m_height", &Self::m_height),
                    makeADDEntry("m_heightType", &Self::m_heightType), makeADDEntry("m_slopeType", &Self::m_slopeType),
-                   makeADDEntry("m_curveElemId", &Self::m_curveElemId))
+                   makeADDEntry("m_curveElemId", &Self::m_curveElemId),
+                   makeADDEntry("m_tagWhileGone", &Self::m_tagWhileGone))
 RUNTIME_CLASS_IMPL(RailingCurveConnectionOverrides, 2, makeADDEntry("m_connectionType", &Self::m_connectionType),
                    makeADDEntry("m_curveElemId1", &Self::m_curveElemId1),
-                   makeADDEntry("m_curveElemId2", &Self::m_curveElemId2))
+                   makeADDEntry("m_curveElemId2", &Self::m_curveElemId2),
+                   makeADDEntry("m_tagWhileGone1", &Self::m_tagWhileGone1),
+                   makeADDEntry("m_tagWhileGone2", &Self::m_tagWhileGone2))
 
 RailingCurveOverrides::RailingCurveOverrides(double height, RailingHeightCorrectionOption::Enum heightType,
                                              RailingSlopeOption::Enum slopeType, ElementId curveElemId)

@@ -3,6 +3,9 @@
 #include "Tarvek/RuntimeClass.h"
 #include "frame/RailingEnumerations.h"
 
+// An edge of a stairs that is lost for a while takes its sketch curve with it. What the user gave to that curve waits
+// for the edge under its tag, without an element.
+
 // How the rails run over one curve of a railing's sketch.
 class RailingCurveOverrides {
   RUNTIME_RECORD(RailingCurveOverrides, NoBase)
@@ -20,10 +23,13 @@ class RailingCurveOverrides {
   void setHeightType(RailingHeightCorrectionOption::Enum heightType);
   void setHeight(double height) { m_height = height; }
   void setSlopeType(RailingSlopeOption::Enum slopeType);
+  bool isOfLostCurve() const { return m_tagWhileGone != -1; }
+  void forEachCurve(const auto& work) { work(m_curveElemId, m_tagWhileGone); }
 
  private:
   double m_height = 0;
   ElementId m_curveElemId;
+  int m_tagWhileGone = -1;
   RailingHeightCorrectionOption::Enum m_heightType = RailingHeightCorrectionOption::ByType;
   RailingSlopeOption::Enum m_slopeType = RailingSlopeOption::ByHost;
 };
@@ -44,8 +50,11 @@ class RailingCurveConnectionOverrides {
   void setCurveElemId1(ElementId id) { m_curveElemId1 = id; }
   void setCurveElemId2(ElementId id) { m_curveElemId2 = id; }
   void setConnectionType(RailingPathCurveJoinOption::Enum connectionType);
+  bool isOfLostCurve() const { return m_tagWhileGone1 != -1 || m_tagWhileGone2 != -1; }
+  void forEachCurve(const auto& work) { work(m_curveElemId1, m_tagWhileGone1), work(m_curveElemId2, m_tagWhileGone2); }
 
  private:
   ElementId m_curveElemId1, m_curveElemId2;
+  int m_tagWhileGone1 = -1, m_tagWhileGone2 = -1;
   RailingPathCurveJoinOption::Enum m_connectionType = RailingPathCurveJoinOption::ByType;
 };

@@ -182,6 +182,8 @@ void BaseRailing::unregisterRailing() {
     const auto* data = element ? as<StairsRailingCurveData>(element->getUserData()) : nullptr;
     if (data && data->isTied()) as<StairsRailingCurveData>(element->getUserDataForWrite())->untie();
   }
+  std::erase_if(m_railCurveOverrides, std::mem_fn(&RailingCurveOverrides::isOfLostCurve));
+  std::erase_if(m_railCurveConnectionOverrides, std::mem_fn(&RailingCurveConnectionOverrides::isOfLostCurve));
   // Round a well the sketch closes, and could begin at any corner.
   if (is9XRailing() && isConnected) setSketchBegining(chain.front());
 }

@@ -32,10 +32,12 @@ void warnNotImplemented() { warn("Non-implemented method!"); }
 // -- By curve element
 
 int BaseRailing::findRailCurveOverride(ElementId curve) const {
+  if (!curve.isValid()) return -1;
   return findRecord(m_railCurveOverrides, [&](const auto& record) { return record.getCurveElemId() == curve; });
 }
 
 int BaseRailing::findRailCurveConnectionOverride(ElementId a, ElementId b) const {
+  if (!a.isValid() || !b.isValid()) return -1;
   return findRecord(m_railCurveConnectionOverrides, [&](const auto& record) { return record.joins(a, b); });
 }
 
@@ -80,6 +82,34 @@ void BaseRailing::setRailCurveConnectionOverride(ElementId a, ElementId b, Raili
   preTouchElement();
   replaceOrAppend(m_railCurveConnectionOverrides, index, record);
   markAtomTouched(RailingAtom::curveOverrides);
+}
+
+void BaseRailing::replaceOverriddenCurves(const std::function<bool(ElementId& curve, int& tagWhileGone)>& replace) {
+  auto curves = m_railCurveOverrides;
+  auto joints = m_railCurveConnectionOverrides;
+  bool any = false;
+  const auto replaceAndTell = [&](ElementId& curve, int& tagWhileGone) { any |= replace(curve, tagWhileGone); };
+  for (auto& record : curves) record.forEachCurve(replaceAndTell);
+  for (auto& record : joints) record.forEachCurve(replaceAndTell);
+  if (!any) return;
+  preTouchElement();
+  m_railCurveOverrides = std::move(curves);
+  m_railCurveConnectionOverrides = std::move(joints);
+  markAtomTouched(RailingAtom::curveOverrides);
+}
+
+void BaseRailing::keepOverridesOfLostCurve(ElementId lost, int tag) {
+  if (tag == -1) return;
+  replaceOverriddenCurves([&](ElementId& curve, int& tagWhileGone) {
+    return curve == lost && (curve = invalidElementId, tagWhileGone = tag, true);
+  });
+}
+
+void BaseRailing::giveOverridesBack(ElementId found, int tag) {
+  if (tag == -1) return;
+  replaceOverriddenCurves([&](ElementId& curve, int& tagWhileGone) {
+    return tagWhileGone == tag && (curve = found, tagWhileGone = -1, true);
+  });
 }
 
 // -- By index

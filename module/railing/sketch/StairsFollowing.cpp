@@ -126,6 +126,7 @@ class SketchRebuilder {
   void dropUnused() {
     for (ElementId id : m_unused) {
       if (CurveElem* element = m_sketch.getCurveElem(id)) element->detachAll();
+      m_railing.keepOverridesOfLostCurve(id, m_railing.getParentTagForCurveElem(id));
       m_sketch.removeCurveElem(id);
       m_sketch.getDocument()->deleteElementDeferred(id);
     }
@@ -180,6 +181,8 @@ Err followStairsPath(BaseRailing& railing) {
   Arr<CurveElem*> elements;
   for (WantedCurve& wanted : *path) elements.append(&rebuilder.place(wanted));
   rebuilder.dropUnused();
+  for (const CurveElem* element : elements)
+    railing.giveOverridesBack(element->getId(), railing.getParentTagForCurveElem(element->getId()));
   for (int i = 1; i < elements.count(); ++i)
     if (!elements[i]->getCurveDriver()->isAttachedAtEndToOtherControl(0, elements[i - 1]->getId(), 1) &&
         elements[i]->attachToElem(0, *elements[i - 1], 1))

@@ -554,6 +554,60 @@ TEST(RailingsOnStairs, KeepTheirHeightBesideALandingWhenAFlightIsWidened) {
   }
 }
 
+// A flight that is as wide as the one below, or reaches the corner, closes an edge of the landing.
+TEST(RailingsOnStairs, HaveTheirHeightsAndJointsAgainWhenAnEdgeOfTheLandingOpensAgain) {
+  const auto tellGiven = [](const ADocument& document) {
+    std::ostringstream text;
+    for (const BaseRailing* railing : document.all<BaseRailing>()) {
+      Arr<DirectedCurveElem> chain;
+      railing->gatherSketchCurves(chain, false);
+      for (int i = 0; i < chain.count(); ++i) {
+        auto height = RailingHeightCorrectionOption::ByType;
+        auto slope = RailingSlopeOption::ByHost;
+        auto joint = RailingPathCurveJoinOption::ByType;
+        double by = 0;
+        railing->getRailCurveOverride(chain[i].id, height, slope, by);
+        if (i > 0) railing->getRailCurveConnectionOverride(chain[i - 1].id, chain[i].id, joint);
+        text << joint << " " << height << " " << slope << " " << by << "; ";
+      }
+    }
+    return text.str();
+  };
+  const struct {
+    FlightPlan::Turn turn;
+    double open, closed;
+  } cases[] = {{FlightPlan::Straight, 2.7, 3}, {FlightPlan::Left, 3, 4}, {FlightPlan::Right, 3, 4}};
+  for (const auto& [turn, open, closed] : cases) {
+    SCOPED_TRACE(turn);
+    HouseWithRailings house({.turns = {turn}, .height = 4});
+    house.edit([&] { house.run(1).setActualRunWidth(open); });
+    house.edit([&] {
+      double by = 0;
+      for (BaseRailing* railing : house.railings()) {
+        Arr<DirectedCurveElem> chain;
+        railing->gatherSketchCurves(chain, false);
+        for (int i = 0; i < chain.count(); ++i) {
+          railing->setRailCurveOverride(chain[i].id, RailingHeightCorrectionOption::Custom, RailingSlopeOption::Flat,
+                                        by += 0.01);
+          if (i > 0)
+            railing->setRailCurveConnectionOverride(chain[i - 1].id, chain[i].id,
+                                                    RailingPathCurveJoinOption::NoConnector);
+        }
+      }
+    });
+    const std::string given = tellGiven(house.document);
+    house.edit([&] { house.run(1).setActualRunWidth(closed); });
+    EXPECT_NE(tellGiven(house.document), given);
+    house.edit([&] { house.stairs().flip(&house.document); });
+    const auto loaded = ADocument::fromBytes(house.document.toBytes());
+    Transaction transaction(loaded.get(), "back");
+    loaded->get<StairsRun>(house.runs[1])->setActualRunWidth(open);
+    loaded->get<StairsElement>(house.stairsId)->flip(loaded.get());
+    EXPECT_EQ(transaction.commit(), TransactionStatus::Committed);
+    EXPECT_EQ(tellGiven(*loaded), given);
+  }
+}
+
 // Their paths have a piece there that is as short.
 TEST(RailingsOnStairs, GoAlongWithAMirrorOfFlightsAHairAside) {
   HouseWithRailings house({.turns = {FlightPlan::Straight}, .height = 4});
