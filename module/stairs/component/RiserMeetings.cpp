@@ -40,8 +40,8 @@ std::optional<BoundaryMeeting> findNearestToRiserEnd(const GCurve& riser, const 
       bestDistance = distance;
       best = {i, meetings.paramsA[k], meetings.paramsB[k]};
       double period = 0;
-      if (riser.isParamCyclic(&period))
-        best->onRiser = putInRange(best->onRiser, riser.getEndParam(end) + period / 2, period);
+      // It may lie a hair on either side of that end.
+      if (riser.isParamCyclic(&period)) best->onRiser = putInRange(best->onRiser, riser.getEndParam(end), period);
     }
   }
   return best;

@@ -79,6 +79,22 @@ TEST(RiserMeetings, TheOneNearestToAnEndCounts) {
   EXPECT_EQ(end, 1);
 }
 
+// Whether it ends before its boundaries or beyond them.
+TEST(RiserMeetings, LieNextToTheEndsOfARoundRiser) {
+  const double first = 0.7, last = 2.3, radius = 2;
+  const auto boundaryAt = [&](double angle) {
+    const XYZ outwards(std::cos(angle), std::sin(angle), 0);
+    return boundaryOf(polyline({outwards, outwards * 3}));
+  };
+  for (const double beyond : {-0.1, 1e-12, 0.1}) {
+    const Owner<GArc> riser = levelArc({}, radius, first - beyond, last + beyond);
+    Meeting meeting;
+    ASSERT_EQ(meeting.find(riser.get(), boundaryAt(first), boundaryAt(last), false), ErrCode::ok);
+    EXPECT_NEAR(meeting.leftOnRiser, first, 1e-9);
+    EXPECT_NEAR(meeting.rightOnRiser, last, 1e-9);
+  }
+}
+
 TEST(RiserMeetings, FollowARiserThatMovesUpTheRun) {
   const auto upwards = chainOf<BoundaryChain>({{0, 0, 0}, {0, 2, 0}, {0, 5, 0}, {0, 7, 0}});
   const auto downwards = chainOf<BoundaryChain>({{0, 7, 0}, {0, 5, 0}, {0, 2, 0}, {0, 0, 0}});
