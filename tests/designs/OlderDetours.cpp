@@ -96,7 +96,7 @@ std::vector<Detour> olderDetours() {
       {"offset of an older stairs at the ground", changeOffsetOfOlder<StairsParameter::baseLevelOffset>},
       {"offset of an older stairs at the top", changeOffsetOfOlder<StairsParameter::topLevelOffset>},
       {"width of an older stairs", changeWidthOfOlder},
-      {"type of an older stairs", changeTypeOfOlder},
+      {"type of an older stairs", changeTypeOfOlder, MovesEnds},
       {"value of the type of an older stairs", changeValueOfType<Stairs_Legacy>},
       {"place of an older flight", moveRunLine, MovesEnds},
       {"riser of an older flight", moveRiser, MovesEnds},

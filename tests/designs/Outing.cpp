@@ -32,13 +32,13 @@ std::multiset<std::string> tellNumbers(const ADocument& document) {
 
 }  // namespace
 
-Appearance::Appearance(const ADocument& document, const Trf& place, double moved)
-    : m_moved(moved), m_portrait(document, place), m_numbers(tellNumbers(document)) {
+Appearance::Appearance(const ADocument& document, const Trf& place)
+    : m_portrait(document, place), m_numbers(tellNumbers(document)) {
   m_portrait.addCutPlan(document, *document.all<Level>()[0], 4);
 }
 
 std::string Appearance::findDifferences(const Appearance& other) const {
-  std::string differences = m_portrait.findDifferences(other.m_portrait, m_moved);
+  std::string differences = m_portrait.findDifferences(other.m_portrait);
   std::vector<std::string> gone, come;
   std::ranges::set_difference(m_numbers, other.m_numbers, std::back_inserter(gone));
   std::ranges::set_difference(other.m_numbers, m_numbers, std::back_inserter(come));
@@ -85,11 +85,7 @@ void Outing::carryOut(const Detour& detour, const Change::Work& work) {
   }
 }
 
-// With its first change an older run gets whole treads, though its points were rounded.
-Appearance Outing::look() const {
-  const bool isOlder = m_design.element == Design::OlderStairs || m_design.element == Design::Ramp;
-  return {*m_document, m_design.place.trf(), isOlder ? m_design.place.findReachOfRounding() : 0};
-}
+Appearance Outing::look() const { return {*m_document, m_design.place.trf()}; }
 
 std::size_t Outing::numEntries() const { return m_document->undoStack().numEntries(); }
 

@@ -9,12 +9,10 @@
 // What a document shows: solids, plans with and without a cut, numbers and warnings.
 class Appearance {
  public:
-  // Any point may have moved so far in the other one.
-  Appearance(const ADocument& document, const Trf& place, double moved);
+  Appearance(const ADocument& document, const Trf& place);
   std::string findDifferences(const Appearance& other) const;
 
  private:
-  double m_moved;
   Portrait m_portrait;
   std::multiset<std::string> m_numbers;
 };

@@ -106,7 +106,7 @@ double Stairs_Legacy::setActualRiserHeightAndTreadDepth(double wanted, bool quie
   if (count <= 0 && !quiet) warn("A zero value was detected for a number of steps");
   const double chosen = count > 0 && findType() ? height / count : wanted;
   setRiserHeight(chosen);
-  setActualTreadDepth();
+  followCalculationRule();
   return chosen;
 }
 
@@ -137,16 +137,17 @@ Atom Stairs_Legacy::getTreadDepthAtom() const {
 }
 
 void Stairs_Legacy::setTreadDepth(double depth) {
-  if (std::abs(depth - m_treadDepth) > almostZero)
-    setField(m_treadDepth, depth, AtomKind::parameter, StairsParameter::actualTreadDepth);
+  if (std::abs(depth - m_treadDepth) <= almostZero) return;
+  if (getNumRuns() > 0) m_treadDepthOfLines = getTreadDepthOfLines();
+  setField(m_treadDepth, depth, AtomKind::parameter, StairsParameter::actualTreadDepth);
 }
 
-void Stairs_Legacy::setActualTreadDepth() {
+// Without a rule of its type the stairs keeps the depth that it has.
+void Stairs_Legacy::followCalculationRule() {
   const StairsAttributes* type = findType();
-  if (!type) return;
-  const int treads = type->useStairCalc() ? type->getCalcRuleTreadMultiplier() : 0;
-  setTreadDepth(treads ? (type->getCalcRuleTargetResult() - type->getCalcRuleRiserMultiplier() * m_riserHeight) / treads
-                       : std::max(m_treadDepth, type->getMinTreadDepth()));
+  const int treads = type && type->useStairCalc() ? type->getCalcRuleTreadMultiplier() : 0;
+  if (treads)
+    setTreadDepth((type->getCalcRuleTargetResult() - type->getCalcRuleRiserMultiplier() * m_riserHeight) / treads);
 }
 
 double Stairs_Legacy::getTreadWidth() const {

@@ -66,20 +66,13 @@ struct RunMove {
   double widthBefore;
   std::array<CopyingOwner<GCurve>, 2> sides;  // left and right, before; none for one that the user moved by itself
 
-  // Everything keeps its place beside the run line, but what is on a side goes with the width. What was drawn in a
-  // regular place takes it exactly.
+  // Everything keeps its place beside the run line, but what is on a side goes with the width.
   XYZ follow(const XYZ& point, const RunPlan& after, double width) const {
-    const auto snap = [](double value, double regular, double unit = 1) {
-      return std::abs(value - regular) * unit <= vertexTolerance ? regular : value;
-    };
     RunPlan::Place place = before.locate(point);
-    place.treads = snap(place.treads, std::round(place.treads), before.line->approxLength() / before.treads);
     if (place.treads > 0.5) place.treads += after.treads - before.treads;  // they come and go behind the first riser
     for (const bool isLeft : {true, false})
-      if (const auto& side = sides[!isLeft]; side && side->closestPoint(point, true).distance <= drawingTolerance) {
-        const double half = isLeft ? 0.5 : -0.5;
-        place.aside = snap(place.aside, half * widthBefore) + half * (width - widthBefore);
-      }
+      if (const auto& side = sides[!isLeft]; side && side->closestPoint(point, true).distance <= drawingTolerance)
+        place.aside += (width - widthBefore) / (isLeft ? 2 : -2);
     return after.evaluate(place);
   }
 };
@@ -152,13 +145,20 @@ class MoveStairsCurveStep : public RegenStep {
   const CopyingOwner<GCurve> m_before;
 };
 
+// By how much its treads are deeper than those of the stairs; 1 where more than a hair is meant to go.
+double findStretch(const Stairs_Legacy& stairs, const RunBoundaryInfo& run) {
+  const double depth = stairs.getTreadDepthOfLines(), treads = run.m_runLength / run.m_actualTreadLength;
+  return std::abs(run.m_actualTreadLength - depth) * treads <= drawingTolerance ? run.m_actualTreadLength / depth : 1;
+}
+
 // The run keeps its risers when the tread depth changes, and takes whole treads when its line becomes longer or
-// shorter.
+// shorter, as exactly as it was drawn: so it comes back.
 class MoveRunCurveStep : public MoveStairsCurveStep {
   RUNTIME_CLASS(MoveRunCurveStep, RegenStep)
  public:
-  MoveRunCurveStep(const std::shared_ptr<const RunMove>& move, const CurveElem& line, bool hasNewTreadDepth)
-      : MoveStairsCurveStep(move, line), m_hasNewTreadDepth(hasNewTreadDepth) {}
+  MoveRunCurveStep(const std::shared_ptr<const RunMove>& move, const CurveElem& line, double stretch,
+                   bool hasNewTreadDepth)
+      : MoveStairsCurveStep(move, line), m_stretch(stretch), m_hasNewTreadDepth(hasNewTreadDepth) {}
   bool absorb(const RegenStep& other) override {
     m_hasNewTreadDepth |= static_cast<const MoveRunCurveStep&>(other).m_hasNewTreadDepth;
     return true;
@@ -170,7 +170,8 @@ class MoveRunCurveStep : public MoveStairsCurveStep {
   }
 
   Err move(Stairs_Legacy& stairs, const RunBoundaryInfo& run, const GCurve& runCurve, CurveElem& line) override {
-    const double depth = stairs.getTreadDepth(), start = runCurve.getEndParam(0), length = runCurve.approxLength();
+    const double depth = stairs.getTreadDepth() * m_stretch, start = runCurve.getEndParam(0),
+                 length = runCurve.approxLength();
     const bool hasNewLength = !doublesAlmostEqual(length, run.m_runLength);
     if (stairs.isARamp() || depth <= almostZero || !(hasNewLength || m_hasNewTreadDepth)) return ErrCode::ok;
     const int treads = hasNewLength ? stairs.getNumDesiredRisers(length) - 1 : countTreads(stairs, run, runCurve);
@@ -186,6 +187,7 @@ class MoveRunCurveStep : public MoveStairsCurveStep {
     return setCurve(stairs, line, std::move(resized));
   }
 
+  const double m_stretch;
   bool m_hasNewTreadDepth;
 };
 
@@ -306,7 +308,7 @@ Owner<GCurve> findRunCurveBefore(const Stairs_Legacy& stairs, const RunBoundaryI
     if (Owner<GCurve> known = side->getGeomCurve()->offset(stairs.getWidthOfLines() / (isLeft ? 2 : -2));
         known && std::abs(known->approxLength() - run.m_runLength) <= drawingTolerance &&
         (isSame(0, *known) || isSame(1, *known)))
-      return known;
+      return isSame(0, *known) && isSame(1, *known) ? std::move(curve) : std::move(known);
     // Moved risers have taken the ends of the side with them, but its middle tells which end it was.
     if (doublesAlmostEqual(share, 1)) continue;
     const double middle = curve->invertPoint(side->getGeomCurve()->evaluate(0.5, true));
@@ -341,7 +343,7 @@ bool offerStepsOfRun(const Stairs_Legacy& stairs, const RunBoundaryInfo& run, bo
   };
   const auto isThere = [&](const CurveElem& line) { return wasMoved(*runLine) && wasMoved(line); };
   if (wasMoved(*runLine)) offer(makeOwner<ClearPrevRunCurveStep>(run.m_runId));
-  offer(makeOwner<MoveRunCurveStep>(move, *runLine, hasNewTreadDepth));
+  offer(makeOwner<MoveRunCurveStep>(move, *runLine, findStretch(stairs, run), hasNewTreadDepth));
   for (const CurveElem* side : stairs.getSketchLines(StairsCurveData::Boundary))
     if (stairs.isSideOfRun(run, side->getId()) && !isThere(*side)) offer(makeOwner<MoveBoundaryCurveStep>(move, *side));
   for (const CurveElem* riser : stairs.getSketchLines(StairsCurveData::Riser))
@@ -368,6 +370,7 @@ bool Stairs_Legacy::getConstraintStepsForced(const Atom& fired, RegenStepReposit
       taken |= offerStepsOfRun(*this, m_runBdryMap[i], hasNewTreadDepth, repository);
     }
   if (fired == getTreadWidthAtom()) m_widthOfLines.reset();
+  if (hasNewTreadDepth) m_treadDepthOfLines.reset();
   return taken;
 }
 

@@ -99,6 +99,7 @@ void Stairs_Legacy::fieldsReplaced() {
   m_skipNextHeightUpdate = false;
   m_followingLandings.clear();
   m_widthOfLines.reset();
+  m_treadDepthOfLines.reset();
   Element::fieldsReplaced();
 }
 

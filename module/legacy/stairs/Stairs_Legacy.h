@@ -120,6 +120,7 @@ class Stairs_Legacy : public Element {
   void setTreadWidth(double width);
   // Until they follow another one.
   double getWidthOfLines() const { return m_widthOfLines.value_or(getTreadWidth()); }
+  double getTreadDepthOfLines() const { return m_treadDepthOfLines.value_or(getTreadDepth()); }
   double getTreadThickness() const;
   double getLandingThickness() const { return getTreadThickness(); }
   virtual double getSlope() const;  // rise by run
@@ -302,7 +303,7 @@ class Stairs_Legacy : public Element {
   void setStairsAttrId(ElementId id);
   void setRiserHeight(double height);
   void setTreadDepth(double depth);
-  void setActualTreadDepth();
+  void followCalculationRule();
   void noteLandingsBeside(int runIndex);
   Err realizeTempRiser(ElementId& riser, ElementId runLine);
   void dropDeletedLinesOfRuns(const ElementIdPredicate& isDeleted);
@@ -340,7 +341,7 @@ class Stairs_Legacy : public Element {
 
   // Not stored.
   LandingLines m_followingLandings;
-  std::optional<double> m_widthOfLines;
+  std::optional<double> m_widthOfLines, m_treadDepthOfLines;
   double m_currentRunLength = 0;
   bool m_skipNextHeightUpdate = false;  // the user chose the number of risers
   bool m_allowSquareLandingSnapping = false;

@@ -202,11 +202,13 @@ TEST_F(OlderStairs, KeepsItsRisersWhenLevelsMove) {
 TEST_F(OlderStairs, KeepsItsOwnTreadDepthWhenLevelsMove) {
   drawStraight();
   finish();
-  set(StairsParameter::actualTreadDepth, 1.1);
-  for (const double elevation : {3.9, 4.}) {
-    document.get<Level>(upper)->setElevation(elevation);
-    regenerate();
-    EXPECT_DOUBLE_EQ(stairs().getTreadDepth(), 1.1);
+  for (const double depth : {1.1, 0.9}) {  // the least of its type lies between them
+    set(StairsParameter::actualTreadDepth, depth);
+    for (const double elevation : {3.9, 4.}) {
+      document.get<Level>(upper)->setElevation(elevation);
+      regenerate();
+      EXPECT_DOUBLE_EQ(stairs().getTreadDepth(), depth);
+    }
   }
 }
 

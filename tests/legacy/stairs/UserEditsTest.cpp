@@ -302,6 +302,29 @@ TEST(RiserMovedByHand, KeepsTheEndsOfTheSides) {
 const std::pair<std::int64_t, double> otherSizes[] = {
     {LegacyStairsParameter::width, 3.4}, {StairsParameter::actualTreadDepth, 1.1}, {LegacyStairsParameter::width, 2.6}};
 
+// Its treads are as deep as those of the stairs but for a hair, and its sides run askew by another one.
+TEST(ARunInRoundedPoints, ComesBack) {
+  Site site;
+  site.sketch().run(GLine({0, 0, 0}, {3.0004, 0, 0}));
+  site.sketch().run(GLine({4.5, 1.5, 0}, {4.5003, 4.4995, 0}));
+  site.finish();
+  site.stairs().getSketch()->startEditing();
+  CurveElem& side = *site.document.get<CurveElem>(site.stairs().getRunInfo(1)->m_leftBdryId);
+  CDUtil::setLineEnds(side, side.getGeomCurve()->getEnd(0) + XYZ(0.0004, 0, 0), side.getGeomCurve()->getEnd(1));
+  site.finish();
+  const std::vector<double> drawn = shapeOf(site.stairs());
+  for (const auto& [parameter, value] : otherSizes) {
+    const double before = site.stairs().getParameterValue(ElementId(parameter))->asDouble();
+    for (const double size : {value, before}) {
+      site.stairs().setParameterValue(ElementId(parameter), DoubleParameterValue(size));
+      site.regenerate();
+    }
+    const std::vector<double> shape = shapeOf(site.stairs());
+    ASSERT_EQ(shape.size(), drawn.size());
+    for (std::size_t i = 0; i < shape.size(); ++i) ASSERT_NEAR(shape[i], drawn[i], 1e-7) << parameter;
+  }
+}
+
 // A riser and a side were deleted and drawn again.
 TEST(LinesInTheirPlace, BelongToTheirRunWhoeverDrewThem) {
   Site edited, plain;
