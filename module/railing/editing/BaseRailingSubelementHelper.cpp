@@ -8,6 +8,7 @@
 #include "railing/element/BaseRailing.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsUtils.h"
 
 namespace {
 const HelperImpl::HelperFactory<BaseRailingSubelementHelper, SubelementHelper::FactorySlot> railingSubelements(
@@ -89,6 +90,7 @@ BaseRailing* BaseRailingSubelementHelper::splitOff(int key) {
   if (!copy) return warnAnd("New railing was not created", nullptr);
   copy->setStairsSubelementKeys({key});
   if (railing().isRegisteredRailing()) copy->makeRegistered(railing().getRegisteredLocation());
+  StairsUtils::remapIndependentTag(railing().getDocument(), railing().getId(), copy->getId(), key, key);
   deleteSubelement(key);
   return copy;
 }

@@ -1,4 +1,5 @@
-// References into railings and their rails follow their storey. Their first tag is that of the stairs' instance plus 1.
+// References into railings and their rails follow their storey, and so do tags of railings. The first tag of a
+// reference is that of the stairs' instance plus 1.
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
 #include "frame/Warn.h"
@@ -40,6 +41,7 @@ void remapRailingAndRails(const BaseRailing& from, const BaseRailing& to,
 
 void RailingUtils::handOverRailingsOnPin(const StairsElement& from, const StairsElement& to, int storey) {
   const auto ofStorey = [storey](int) { return storey + 1; };
+  for (ElementId id : getHostedRailings(from)) StairsUtils::remapIndependentTag(from.getDocument(), id, id, -1, storey);
   const Arr<ElementId> oldIds = from.getRegisteredRailings(), newIds = to.getRegisteredRailings();
   for (ElementId id : &from == &to ? ElementIdSet() : getHostedRailings(from)) {
     BaseRailing& railing = *from.getOther<BaseRailing>(id);
@@ -64,8 +66,10 @@ void RailingUtils::handOverRailingsOnPin(const StairsElement& from, const Stairs
   if (std::ranges::none_of(newIds, isOlder)) return;
   if (oldIds.count() != newIds.count()) return warn("Old and new registeredRailings Array size is different!");
   for (int i = 0; i < newIds.count(); ++i)
-    if (const auto* old = from.getOther<BaseRailing>(oldIds[i]); old && isOlder(newIds[i]))
+    if (const auto* old = from.getOther<BaseRailing>(oldIds[i]); old && isOlder(newIds[i])) {
       remapRailingAndRails(*old, *to.getOther<BaseRailing>(newIds[i]), ofStorey);
+      StairsUtils::remapIndependentTag(from.getDocument(), oldIds[i], newIds[i], storey, storey);
+    }
 }
 
 void StairsUtils::remapRefsForRailings(ADocument* pADoc, const Element* pOldRailing, const Element* pNewRailing,
@@ -77,8 +81,12 @@ void StairsUtils::remapRefsForRailings(ADocument* pADoc, const Element* pOldRail
   if (!oldStairs || !newStairs) return warn("Lack of StairsElement element.");
   crs::Map<int, int> tags;
   for (ElementId level : levels)
-    if (const int instance = oldStairs->getGTagOfInstanceOnLevel(level); instance > 0)
-      tags[instance + 1] = newStairs->getGTagOfInstanceOnLevel(level) + 1;
+    if (const int instance = oldStairs->getGTagOfInstanceOnLevel(level); instance > 0) {
+      const int newInstance = newStairs->getGTagOfInstanceOnLevel(level);
+      tags[instance + 1] = newInstance + 1;
+      StairsUtils::remapIndependentTag(pADoc, from->getId(), to->getId(), instance,
+                                       newStairs->getNumberOfInstances() > 0 ? newInstance : -1);
+    }
   remapRailingAndRails(*from, *to,
                        [&](int tag) { return tags.contains(tag) ? std::optional(tags.at(tag)) : std::nullopt; });
 }

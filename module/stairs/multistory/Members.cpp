@@ -7,6 +7,7 @@
 #include "frame/Warn.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsRailings.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/multistory/AllowStairToBeCopiedWithinMultistoryStairs.h"
@@ -24,7 +25,9 @@ void clearInstances(StairsElement& stairs) {
 
 void becomePlain(StairsElement& stairs, const Members::BoundValues& values) {
   Members::setBoundValues(stairs, -1, values);
-  StairsUtils::remapIndependentTag(stairs.getDocument(), stairs.getId(), stairs.getId(), 0, -1);
+  ElementIdSet tagged = RailingUtils::getHostedRailings(stairs);
+  tagged.insert(stairs.getId());
+  for (ElementId id : tagged) StairsUtils::remapIndependentTag(stairs.getDocument(), id, id, 0, -1);
   rewriteReferencesInto(*stairs.getDocument(), stairs.getId(), [](TagPath& path) {
     if (path.tags[0] == 0) path.tags.removeAt(0);
   });

@@ -1,5 +1,6 @@
 #include "Lumora/Pick.h"
 #include "TolvaneDB/CommandHelpers.h"
+#include "Velkin/IndependentTag.h"
 #include "fixtures/Railings.h"
 #include "frame/BuiltInParameters.h"
 #include "railing/type/BaseRailingAttr.h"
@@ -81,6 +82,7 @@ TEST_F(RailingSubelementTest, AnInstanceWithAnotherTypeBecomesARailingOfItsOwn) 
   BaseRailing& first = railing(0);
   const ElementId type = first.getTypeId(),
                   other = document.addSymbol(first.getBaseRailingAttr()->createIdenticalSymbol());
+  const ElementId tag = document.addElement(makeOwner<IndependentTag>(&document, ElementId(), first.getId(), 1, XYZ()));
   ASSERT_EQ(partsOf(first)->changeTypeId(1, other), ErrCode::ok);
   ASSERT_EQ(railings().count(), 3);
   EXPECT_EQ(first.getTypeId(), type);
@@ -88,6 +90,7 @@ TEST_F(RailingSubelementTest, AnInstanceWithAnotherTypeBecomesARailingOfItsOwn) 
   EXPECT_EQ(railing(2).getTypeId(), other);
   EXPECT_EQ(drawnTags(railing(2)), Arr<int>{2});
   EXPECT_EQ(showPath(railing(2)), showPath(first));
+  EXPECT_EQ(document.get<IndependentTag>(tag)->getTaggedElementId(), railing(2).getId());
 }
 
 }  // namespace

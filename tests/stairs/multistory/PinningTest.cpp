@@ -364,7 +364,7 @@ TEST(MultistoryPinning, RailingsOfOneStoreyAreNotCopiedAndGoWithIt) {
 
 class PinningOfRailings : public testing::TestWithParam<int> {};
 
-TEST_P(PinningOfRailings, ReferencesIntoThemStayWithTheirStorey) {
+TEST_P(PinningOfRailings, ReferencesIntoThemAndTagsStayWithTheirStorey) {
   Tower tower({20, 30}, {.getsRailings = true});
   ADocument& document = tower.document;
   tower.change([&] {
@@ -373,9 +373,13 @@ TEST_P(PinningOfRailings, ReferencesIntoThemStayWithTheirStorey) {
   const ElementId plan = addPlan(document, tower.at(20)).getId();
   const auto tagOf = [&](double z) { return tower.on(z).getGTagOfInstanceOnLevel(tower.at(z)) + 1; };
   ElementId dimension;
+  Arr<ElementId> tags;
   tower.change([&] {
     const auto& railing = *document.get<BaseRailing>(tower.stairs().getAssociatedRailings()[0]);
     Arr<SegInPlaneRef> references;
+    for (double z : {0, 10, 20})
+      tags.append(
+          document.addElement(makeOwner<IndependentTag>(&document, plan, railing.getId(), tagOf(z) - 1, XYZ())));
     for (double z : {0, 10, 20})
       for (ElementId id : {railing.getId(), railing.getTopRail()}) {
         GeomRef reference(id, 1);
@@ -400,6 +404,11 @@ TEST_P(PinningOfRailings, ReferencesIntoThemStayWithTheirStorey) {
       EXPECT_EQ(ofRail.getElementId(), railing.getTopRail());
       EXPECT_EQ(ofRailing.getIntermediateTags()[0], tagOf(10 * storey));
       EXPECT_EQ(ofRail.getIntermediateTags()[0], tagOf(10 * storey));
+      const auto* tag = document.get<IndependentTag>(tags[storey]);
+      ASSERT_TRUE(tag);
+      EXPECT_EQ(tag->getTaggedElementId(), railing.getId());
+      const bool isAlone = tower.on(10 * storey).getNumberOfInstances() == 0;
+      EXPECT_EQ(tag->getSubelementKey(), isAlone ? -1 : tagOf(10 * storey) - 1);
     }
   }
 }
