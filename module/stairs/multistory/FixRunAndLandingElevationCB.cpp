@@ -299,15 +299,10 @@ class AlignWithFirstRiserRegenStep : public RegenStep {
   bool isAboutToDoNothing(const ControlledDocAccess& access) const override { return !findMultistory(access); }
 
   Err execute(const ControlledDocAccess& access, Arr<Atom>* parents) override {
-    const MultistoryStairs* multistory = parents ? nullptr : findMultistory(access);
-    if (!multistory) return ErrCode::ok;
-    const auto* standard = multistory->getOther<StairsElement>(multistory->getStandardStairsId());
-    if (!standard) return warnAnd("Where is the standard stair?");
-    const auto wanted = getFirstRiserMidpoint(*standard);
-    const auto own = getFirstRiserMidpoint(*multistory->getOther<StairsElement>(getAtom().id));
-    if (wanted && own)
-      access.getDocument()->postAfterExecutionCallback(
-          makeOwner<MoveStairToAlighToFirstRiserCB>(getAtom().id, XYZ(wanted->x - own->x, wanted->y - own->y, 0)));
+    if (parents || !findMultistory(access)) return ErrCode::ok;
+    const ElementId id = getAtom().id;
+    if (const auto way = findWayToFirstRiser(*as<StairsElement>(access.getElement(id))))
+      access.getDocument()->postAfterExecutionCallback(makeOwner<MoveStairToAlighToFirstRiserCB>(id, *way));
     return ErrCode::ok;
   }
 
@@ -320,6 +315,14 @@ class AlignWithFirstRiserRegenStep : public RegenStep {
 RUNTIME_CLASS_TEST_ONLY(AlignWithFirstRiserRegenStep)
 
 }  // namespace
+
+std::optional<XYZ> findWayToFirstRiser(const StairsElement& stairs) {
+  const MultistoryStairs* multistory = stairs.getMultistoryStairs();
+  const auto* standard = multistory ? stairs.getOther<StairsElement>(multistory->getStandardStairsId()) : nullptr;
+  if (!standard) return warnAnd("Where is the standard stair?", std::nullopt);
+  const auto wanted = getFirstRiserMidpoint(*standard), own = getFirstRiserMidpoint(stairs);
+  return wanted && own ? std::optional(atHeight(*wanted - *own, 0)) : std::nullopt;
+}
 
 Owner<RegenStep> createAlignWithFirstRiserRegenStep(ElementId stairs) {
   return makeOwner<AlignWithFirstRiserRegenStep>(Atom(StairsAtom::alignedWithFirstRiser, stairs));

@@ -26,12 +26,17 @@ class UpdateTreadDepthCB : public AfterExecutionCallback {
   Err run(ADocument* document) override {
     const auto* multistory = document->get<MultistoryStairs>(m_multistoryId);
     if (!multistory) return warnAnd("Where is the MultistoryStairs?");
-    for (StairsElement* stairs : multistory->getAllStairs()) {
-      stairs->setActualTreadDepth(multistory->getActualTreadDepth());
-      // Those that took risers at their foot keep another riser in its place.
-      if (multistory->getAlignWithFirstRiser())
-        stairs->getDocAccess().addStepIfConsistent(createAlignWithFirstRiserRegenStep(stairs->getId()));
-    }
+    const Arr<StairsElement*> members = multistory->getAllStairs();
+    // Those that took risers at their foot keep another riser in its place, and are aligned again. What the user moved
+    // aside stays there.
+    Arr<const StairsElement*> aligned;
+    for (const StairsElement* stairs : members)
+      if (const auto way = multistory->getAlignWithFirstRiser() ? findWayToFirstRiser(*stairs) : std::nullopt;
+          way && vecLength(*way) < vertexTolerance)
+        aligned.append(stairs);
+    for (StairsElement* stairs : members) stairs->setActualTreadDepth(multistory->getActualTreadDepth());
+    for (const StairsElement* stairs : aligned)
+      stairs->getDocAccess().addStepIfConsistent(createAlignWithFirstRiserRegenStep(stairs->getId()));
     return ErrCode::ok;
   }
 

@@ -68,12 +68,22 @@ TEST(MultistoryLevels, FirstRisersStayAlignedWithAnotherTreadDepth) {
   Tower tower({20, 31});
   tower.change([&] { tower.multistory().alignStairsToLevels(tower.multistory().getAllConnectedLevels(), true); });
   tower.change([&] { tower.level(tower.at(31)).setElevation(32); });
-  tower.change([&] { tower.multistory().setActualTreadDepth(tower.multistory().getActualTreadDepth() + 0.25); });
   const auto startOn = [&](double z) {
     const StairsElement& stairs = tower.on(z);
     return atHeight(stairs.getOther<StairsRun>(stairs.getStairsRuns()[0])->getStartRiser2D()->getEnd(0), 0);
   };
+  const auto makeTreadsDeeper = [&] {
+    tower.change([&] { tower.multistory().setActualTreadDepth(tower.multistory().getActualTreadDepth() + 0.25); });
+  };
+  makeTreadsDeeper();
   EXPECT_TRUE(vecAlmostEqual(startOn(20), startOn(0)));
+
+  // But for one that the user moved aside.
+  tower.change([&] {
+    EXPECT_EQ(transformElements(tower.document, {tower.on(20).getId()}, {.origin = {0, 50, 0}}), ErrCode::ok);
+  });
+  makeTreadsDeeper();
+  EXPECT_NEAR(startOn(20).y, startOn(0).y + 50, 1e-6);
 }
 
 TEST(MultistoryLevels, DrawnFlightsKeepTheirRisersWhileTheTypeAllowsIt) {
