@@ -25,6 +25,7 @@
 #include "legacy/ramp/Ramp.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/rail/ContinuousRailJoinInfo.h"
+#include "railing/rail/RailKeepsakes.h"
 #include "railing/rail/RailPathEditModeMgr.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "railing/type/HandRailType.h"
@@ -211,6 +212,7 @@ std::string railingsOnHosts() {
     const OwnerArr<GCurve> curves = rail->getPath();
     ContinuousRailJoinInfoCell::createCellIfNecessary(rail)->updateJoinInfo(
         static_cast<int>(curves[0]->getId()), static_cast<int>(curves[1]->getId()), RailJoinOption::Fillet, 0.3);
+    RailKeepsakesCell::keep(railing, *rail);
   }
   railing.updateContinuousRailOverride(RailIndex::RightPrimary, ContinuousRailOverride(false, true));
   document.addElement(makeOwner<VWall>(&document, level, GLine({0, 5, 0}, {8, 5, 0}), 4., 1.));

@@ -13,6 +13,7 @@
 #include "railing/element/RailingUtils.h"
 #include "railing/host/RailingHostHelper.h"
 #include "railing/rail/ContinuousRail.h"
+#include "railing/rail/RailKeepsakes.h"
 #include "railing/symbol/BaseRailingSym.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "stairs/element/StairsElement.h"
@@ -197,16 +198,20 @@ void BaseRailing::addDeletionParents(const DeletionParentsArgs& args, ElementIdS
   Element::addDeletionParents(args, strong, sets, weak);
 }
 
-// Answers whether any was deleted. A rail that had an override stays away, as long as the type has one there.
+// Answers whether any was deleted. A rail that had an override stays away, as long as the type has one there; one that
+// the type no longer has leaves its keepsake.
 bool BaseRailing::forgetDeletedRails(const ElementIdPredicate& isDeleted, bool byUser) {
   const BaseRailingAttr* type = getBaseRailingAttr();
   bool any = false;
   for (const auto& [index, id] : ContinuousRailIds(m_continuousRailIds)) {
     if (!isDeleted(id)) continue;
     any = true;
+    const bool isUnwanted = type && !type->shouldContinousRailExistAt(index);
+    if (const auto* rail = getOther<ContinuousRail>(id); rail && byUser && isUnwanted)
+      RailKeepsakesCell::keep(*this, *rail);
     setContinuousRailId(index, invalidElementId);
     if (!byUser || !hasContinuousRailOverride(index)) continue;
-    if (type && !type->shouldContinousRailExistAt(index))
+    if (isUnwanted)
       removeContinuousRailOverride(index);
     else
       updateContinuousRailOverride(index, ContinuousRailOverride(false, true));

@@ -5,6 +5,7 @@
 #include "railing/element/BaseRailing.h"
 #include "railing/element/RailingUtils.h"
 #include "railing/rail/ContinuousRail.h"
+#include "railing/rail/RailKeepsakes.h"
 #include "railing/symbol/BaseRailingSym.h"
 
 // What the user changed at single curves of a railing and at its continuous rails.
@@ -254,10 +255,12 @@ void BaseRailing::setLockedByRailing(RailIndex::Enum railPos, bool locked) {
   catchUpWithStoreys();
   checks(FUNCTION_ID).inEnum<RailIndex>(railPos, "railPos");
   const auto before = getContinuousRailOverride(railPos);
-  if (locked)
+  if (locked) {
     removeContinuousRailOverride(railPos);
-  else
+    RailKeepsakesCell::take(*this, railPos);
+  } else {
     updateContinuousRailOverride(railPos, ContinuousRailOverride(false, false));
+  }
   if (getContinuousRailOverride(railPos) != before) markAtomTouched(RailingAtom::continuousRails);
 }
 
@@ -266,6 +269,7 @@ void BaseRailing::reset() {
   checks(FUNCTION_ID).that<InvalidOperationException>(canReset(), "Cannot reset the railing.");
   guarded(FUNCTION_ID, [&] {
     for (ContinuousRail* rail : getContinuousRails()) rail->reset();
+    removeCell(RailKeepsakesCell::s_GetARunTimeClass());
     clearContinuousRailOverrides();
   });
 }

@@ -13,6 +13,7 @@
 #include "railing/host/RailingHostHelper.h"
 #include "railing/rail/ContinuousRailJoinInfo.h"
 #include "railing/rail/HandRail.h"
+#include "railing/rail/RailKeepsakes.h"
 #include "railing/rail/RailPathBuilding.h"
 #include "railing/rail/RailPathOfRailing.h"
 #include "railing/rail/RailPathProvider.h"
@@ -24,6 +25,18 @@
 #include "railing/type/PostPattern.h"
 
 namespace {
+
+// An unlocked rail may have another type, with another offset and height. It has it again when it comes back.
+const ContinuousRailType* getRailType(const BaseRailing& railing, RailIndex::Enum index) {
+  const auto* unlocked = railing.getLockedByRailing(index)
+                             ? nullptr
+                             : railing.getOther<ContinuousRail>(railing.getContinuousRailId(index));
+  if (unlocked) return unlocked->getType();
+  const RailKeepsake* keepsake = RailKeepsakesCell::find(railing, index);
+  if (const auto* own = keepsake ? railing.getOther<ContinuousRailType>(keepsake->m_typeId) : nullptr) return own;
+  const BaseRailingAttr* type = railing.getBaseRailingAttr();
+  return type ? railing.getOther<ContinuousRailType>(type->getContinousRailTypeId(index)) : nullptr;
+}
 
 // Gives a rail its path. Without the id of a rail it makes the rail first.
 class ContinuousRailPathCallback : public AfterExecutionCallback {
@@ -45,12 +58,16 @@ class ContinuousRailPathCallback : public AfterExecutionCallback {
   Err create(BaseRailing& railing) {
     ContinuousRail* rail = createContinuousRailAt(railing);
     if (!rail) return warnAnd("cannot create the hand rail/top rail");
+    if (const RailKeepsake* keepsake = RailKeepsakesCell::find(railing, m_railIndex))
+      rail->getRailPathIdxesMapFW() = keepsake->m_pathIndexes;
     if (!buildPath(*rail)) return ErrCode::ok;
     ContinuousRailJoinInfoCell::resetCell(rail);
     railing.setContinuousRailId(m_railIndex, rail->getId());
-    const bool locked = railing.getLockedByRailing(m_railIndex);
+    const Owner<RailKeepsake> keepsake = RailKeepsakesCell::take(railing, m_railIndex);
+    const bool locked = railing.getLockedByRailing(m_railIndex) && !(keepsake && keepsake->m_typeId.isValid());
     railing.setLockedByRailing(m_railIndex, locked);
     rail->setLocked_(locked);
+    if (keepsake) keepsake->giveTo(*rail);
     return ErrCode::ok;
   }
 
@@ -65,11 +82,10 @@ class ContinuousRailPathCallback : public AfterExecutionCallback {
   }
 
   ContinuousRail* createContinuousRailAt(const BaseRailing& railing) const {
-    const BaseRailingAttr* type = railing.getBaseRailingAttr();
-    const ElementId typeId = type ? type->getContinousRailTypeId(m_railIndex) : invalidElementId;
-    if (!typeId.isValid()) return warnAnd("cannot get the def rail type", nullptr);
-    if (RailingUtils::isTopRail(m_railIndex)) return TopRail::create(railing.getDocument(), m_railingId, typeId);
-    return HandRail::create(railing.getDocument(), m_railingId, typeId, m_railIndex);
+    const ContinuousRailType* type = getRailType(railing, m_railIndex);
+    if (!type) return warnAnd("cannot get the def rail type", nullptr);
+    if (RailingUtils::isTopRail(m_railIndex)) return TopRail::create(railing.getDocument(), m_railingId, type->getId());
+    return HandRail::create(railing.getDocument(), m_railingId, type->getId(), m_railIndex);
   }
 
   bool buildPath(ContinuousRail& rail) {
@@ -194,10 +210,7 @@ class AddOrUpdateRailingContinuousRailsRegenStep : public RegenStep {
       if (railId.isValid()) railing.getDocument()->deleteElementDeferred(railId);
       return true;
     }
-    // An unlocked rail may have another type, with another offset and height.
-    const auto* unlocked = railing.getLockedByRailing(index) ? nullptr : railing.getOther<ContinuousRail>(railId);
-    const auto* railType =
-        railing.getOther<ContinuousRailType>(unlocked ? unlocked->getTypeId() : type.getContinousRailTypeId(index));
+    const ContinuousRailType* railType = getRailType(railing, index);
     return railType && postRailPath(railing, index, railId, *railType);
   }
 };

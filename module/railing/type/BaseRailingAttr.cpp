@@ -9,6 +9,7 @@
 RUNTIME_CLASS_IMPL(BaseRailingAttr, 7, propertyTable().storedFields(),
                    makeADDEntry("m_oBalusterPlacement", &Self::m_oBalusterPlacement, Slots::Filled),
                    makeADDEntry("m_pRailStructure", &Self::m_pRailStructure, Slots::Filled),
+                   makeADDEntry("m_formerTopRailTypeId", &Self::m_formerTopRailTypeId),
                    detached("m_use40Type", &Self::upgrade_m_use40Type_),
                    detached("m_pCornerBalusterData", &Self::upgrade_m_pCornerBalusterData_),
                    detached("m_pBalusterPattern", &Self::upgrade_m_pBalusterPattern_), step(1, &Self::upgrade_1_),

@@ -269,6 +269,7 @@ class BaseRailingAttr : public TypeWithProperties {
   ElementId m_primaryHandRailTypeId, m_secondaryHandRailTypeId;
   double m_topRailHeight = 4.0;  // also the limit for non-continuous rails
   ElementId m_topRailTypeId;
+  ElementId m_formerTopRailTypeId;  // of a type without a top rail: the one that it had last
   int m_baseRailingAttrVersion = 0;
   HandRailPosition::Enum m_primaryHandRailPos = HandRailPosition::None;
   HandRailPosition::Enum m_secondaryHandRailPos = HandRailPosition::None;

@@ -22,7 +22,8 @@ ElementId BaseRailingAttr::findOldestTopRailType() const {
 
 void BaseRailingAttr::setHasTopRail(bool has) {
   if (has == getHasTopRail()) return;
-  const ElementId id = has ? findOldestTopRailType() : invalidElementId;
+  const ElementId former = m_formerTopRailTypeId.isValid() ? m_formerTopRailTypeId : findOldestTopRailType();
+  const ElementId id = has ? former : invalidElementId;
   if (has && !id.isValid()) return warn("Shouldn't get here: no TopRailType");
   setTopRailTypeId(id);
   markAtomTouched(AtomKind::parameter, RailingTypeParameter::hasTopRail);
@@ -31,6 +32,7 @@ void BaseRailingAttr::setHasTopRail(bool has) {
 void BaseRailingAttr::setTopRailTypeId_(ElementId id) {
   if (id == m_topRailTypeId) return;
   const bool isFirst = !m_topRailTypeId.isValid();
+  changeField(m_formerTopRailTypeId, id.isValid() ? invalidElementId : m_topRailTypeId);
   put(m_topRailTypeId, id);
   if (!id.isValid()) {
     followHighestRail();

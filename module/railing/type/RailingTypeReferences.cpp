@@ -22,6 +22,7 @@ void BaseRailingAttr::forEachReference(const ReferenceVisitor& visit) {
   BalusterPattern& pattern = *m_oBalusterPlacement->getBalusterPattern();
   offer(Role::Baluster, pattern.getExcessLengthFillBalusterId(), [&] { pattern.setExcessLengthFillBalusterId(none); });
   offer(Role::ContinuousRailType, m_topRailTypeId, [&] { setTopRailTypeId(none); });
+  offer(Role::ContinuousRailType, m_formerTopRailTypeId, [&] { changeField(m_formerTopRailTypeId, none); });
   offer(Role::ContinuousRailType, m_primaryHandRailTypeId, [&] { setPrimaryHandRailTypeId(none); });
   offer(Role::ContinuousRailType, m_secondaryHandRailTypeId, [&] { setSecondaryHandRailTypeId(none); });
 }

@@ -27,6 +27,14 @@ class RailEditingTest : public RailTest {
     edit([&] { CDUtil::setLineEnds(curveElem(0), from, to); });
   }
 
+  std::string portray() const {
+    std::string joins;
+    for (const ContinuousRailJoinInfo& join : ContinuousRailJoinInfoCell::getJoinInfosOf(rail()))
+      for (int i = 0; i < rail().getPath().count(); ++i)
+        if (join.m_curve1Idx == tagOf(i)) joins += std::to_string(i) + ":" + std::to_string(join.m_filletRadius);
+    return path() + " " + joins + rail().getType()->getName().utf8() + (rail().isLocked() ? " locked" : "");
+  }
+
   const std::string asGenerated = "(-1,0,3)-(0,0,3)-(10,0,3)-(10,6,3)-(10,7,3)";
 };
 
@@ -42,6 +50,39 @@ TEST_F(RailEditingTest, EditedExtensionsMoveWithTheEndsUntilTheRailIsReset) {
   EXPECT_EQ(path(), "(5,3,2)-(5,5,3)-(5,9,3)-(5,10,3)");
   edit([&] { railing().reset(); });
   EXPECT_EQ(path(), "(5,2,3)-(5,5,3)-(5,9,3)-(5,12,3)");
+}
+
+// The type may have none for a while, and the railing may change meanwhile.
+TEST_F(RailEditingTest, ARailThatComesBackHasWhatTheUserGaveIt) {
+  edit([&] { railingType().setRails({1}, {0}, {invalidElementId}, {invalidElementId}, {"Rail"}); });
+  start();
+  drawStartExtension({-2, 0, 2}, {0, 0, 3});
+  finish();
+  edit([&] { rail().changeTypeId(addTopRailType(1)); });
+  edit([&] {
+    ContinuousRailJoinInfoCell::getCellFW(&rail())->updateJoinInfo(tagOf(1), tagOf(2), RailJoinOption::Fillet, 2);
+  });
+  const std::string before = portray();
+  const auto takeAway = [&](const auto& meanwhile) {
+    edit([&] { railingType().setHasTopRail(false); });
+    EXPECT_TRUE(document.all<ContinuousRail>().empty());
+    EXPECT_EQ(storedForm(*ADocument::fromBytes(document.toBytes())), storedForm(document));
+    meanwhile();
+    edit([&] { railingType().setHasTopRail(true); });
+  };
+  for (int i : {1, 2}) {
+    takeAway([] {});
+    EXPECT_EQ(portray(), before) << i;
+  }
+  const Trf turn{.x = {0, 1, 0}, .y = {-1, 0, 0}};
+  takeAway([&] { edit([&] { transformElements(document, {railingId}, turn); }); });
+  EXPECT_EQ(path(), "(1,-2,2)-(1,0,3)-(1,11,3)-(-6,11,3)-(-7,11,3)");
+  takeAway([&] { edit([&] { transformElements(document, {railingId}, findTrf(turn, {})); }); });
+  EXPECT_EQ(portray(), before);
+
+  takeAway([&] { edit([&] { railing().reset(); }); });
+  EXPECT_EQ(path(), asGenerated);
+  EXPECT_TRUE(rail().isLocked());
 }
 
 TEST_F(RailEditingTest, EditedExtensionsAreTurnedAndMirroredWithTheRailing) {

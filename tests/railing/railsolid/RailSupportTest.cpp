@@ -146,6 +146,12 @@ TEST_F(RailSupportTest, AMovedOrDeletedOneStaysSoThroughEdits) {
   regenerate();
   document.deleteElementAndChildren(support(2).getId());
   EXPECT_EQ(places(), "2 5 - 8");
+  auto& railingType = *document.get<BaseRailingAttr>(railing->getTypeId());
+  for (const auto position : {HandRailPosition::None, HandRailPosition::Right}) {
+    railingType.setPrimaryHandRailPosition(position);
+    regenerate();
+  }
+  EXPECT_EQ(places(), "2 5 - 8") << "also when the type has no hand rail for a while";
   const CurveLoop longer = polyline({{0, 0, 0}, {20, 0, 0}});
   railing->setPath(&longer);
   EXPECT_EQ(places(), "4 10 - 16");

@@ -1,0 +1,128 @@
+#include "railing/rail/RailKeepsakes.h"
+
+#include "Tarvek/ADDTable.h"
+#include "TolvaneDB/ADocument.h"
+#include "Velkin/CurveElem.h"
+#include "Velkin/Path3d.h"
+#include "Velkin/SketchPlane.h"
+#include "frame/AtomKinds.h"
+#include "railing/element/BaseRailing.h"
+#include "railing/rail/RailPathCurveData.h"
+
+RUNTIME_CLASS_IMPL(RailKeepsake, 1, makeADDEntry("m_typeId", &Self::m_typeId),
+                   makeADDEntry("m_edited", &Self::m_edited),
+                   makeADDEntry("m_profileSymbolId", &Self::m_profileSymbolId),
+                   makeADDEntry("m_extensions", &Self::m_extensions), makeADDEntry("m_joins", &Self::m_joins),
+                   makeADDEntry("m_supports", &Self::m_supports), makeADDEntry("m_pathIndexes", &Self::m_pathIndexes))
+RUNTIME_CLASS_IMPL(RailKeepsakesCell, 1, makeADDEntry("m_keepsakes", &Self::m_keepsakes))
+
+namespace {
+
+int getFakeTag(const RailPathCurveData& data) {
+  return RailPathCurveData::getFakeTagForType(data.getType(), data.getTag());
+}
+
+// The tags of the path's curves in the 3D path, by their fake tags.
+crs::Map<int, int> mapCurveTags(const Path3d& path) {
+  crs::Map<int, int> tags;
+  for (const auto& loop : path.getCurveLoops())
+    for (const auto& curve : loop->getCurveArray())
+      if (const auto* data = Path3dRailPathProviderUtil::getIdentification(path, *curve))
+        tags[getFakeTag(*data)] = static_cast<int>(curve->getId());
+  return tags;
+}
+
+const SketchPlane* getEndPlane(const ContinuousRail& rail, RailPathCurveData::IdentificationType extension) {
+  return rail.getOther<SketchPlane>(
+      rail.getExtensionSketchPlaneId(extension == RailPathCurveData::EndExtension ? 1 : 0));
+}
+
+void replaceExtensions(const ContinuousRail& rail, Path3d& path, const OwnerArr<GCurve>& extensions) {
+  ElementIdSet old;
+  for (ElementId id : path.getCurveElemIdsInPathOrder())
+    if (const auto* data = path.getCurveElem(id)->getCell<RailPathCurveData>(); data && data->isExtension())
+      old.insert(id);
+  path.getDocument()->deleteElementsAndChildren(old);
+  for (const auto& extension : extensions) {
+    const int fakeTag = static_cast<int>(extension->getId());
+    const auto type = RailPathCurveData::getTypeByFakeTag(fakeTag);
+    const SketchPlane* plane = getEndPlane(rail, type);
+    Owner<GCurve> curve = extension->copy();
+    if (!plane || curve->transform(plane->getTrf())) continue;
+    CurveElem& element = Path3dRailPathProviderUtil::addRailCurveElem(path, *curve, invalidElementId);
+    Path3dRailPathProviderUtil::addRailPathProvderNeededCells(&element, type,
+                                                              RailPathCurveData::getTagByFakeTag(fakeTag), true);
+  }
+}
+
+}  // namespace
+
+RailKeepsake::RailKeepsake(const ContinuousRail& rail)
+    : m_edited(!rail.getSystemGenerated()), m_pathIndexes(rail.getRailPathIdxesMap()) {
+  if (!rail.getRailing()->getLockedByRailing(rail.getRailPos())) m_typeId = rail.getTypeId();
+  // On multistory stairs every support has an override, and a new rail lays them out anew.
+  if (!rail.isRailVer9HostedOnMultistoryStairs()) m_supports = rail.getSupportOverrides();
+
+  const Path3d* path = rail.getPath3d();
+  if (!path) return;
+  const auto getFakeTagOf = [&](int tag) {
+    const CurveElem* element = path->getCurveElem(path->curveTagToElemId(tag));
+    const auto* data = element ? element->getCell<RailPathCurveData>() : nullptr;
+    return data ? getFakeTag(*data) : -1;
+  };
+  for (ContinuousRailJoinInfo join : ContinuousRailJoinInfoCell::getJoinInfosOf(rail)) {
+    join.m_curve1Idx = getFakeTagOf(join.m_curve1Idx);
+    join.m_curve2Idx = getFakeTagOf(join.m_curve2Idx);
+    m_joins.append(join);
+  }
+  if (!m_edited) return;
+  m_profileSymbolId = rail.getProfileData().profileFamSymId;
+  for (Owner<GCurve>& curve : rail.getPath()) {
+    const int fakeTag = getFakeTagOf(static_cast<int>(curve->getId()));
+    const auto type = RailPathCurveData::getTypeByFakeTag(fakeTag);
+    const SketchPlane* plane = RailPathCurveData::isExtension(type) ? getEndPlane(rail, type) : nullptr;
+    if (!plane || curve->transform(findTrf(plane->getTrf(), {}))) continue;
+    curve->setId(static_cast<CurveId>(fakeTag));
+    m_extensions.append(std::move(curve));
+  }
+}
+
+bool RailKeepsake::isEmpty() const { return !m_typeId.isValid() && !m_edited && m_joins.empty() && m_supports.empty(); }
+
+void RailKeepsake::giveTo(ContinuousRail& rail) const {
+  Path3d* path = rail.getPath3d();
+  if (!path) return;
+  if (m_edited) {
+    rail.setSystemGenerated(false);
+    rail.getProfileDataFW().profileFamSymId = m_profileSymbolId;
+    replaceExtensions(rail, *path, m_extensions);
+  }
+  const crs::Map<int, int> tags = mapCurveTags(*path);
+  for (const ContinuousRailJoinInfo& join : m_joins)
+    if (const int* a = tags.lookup(join.m_curve1Idx), *b = tags.lookup(join.m_curve2Idx); a && b)
+      ContinuousRailJoinInfoCell::getCellFW(&rail)->updateJoinInfo(*a, *b, join.m_connectionType, join.m_filletRadius);
+  if (m_supports.empty()) return;
+  rail.getSupportOverridesFW() = m_supports;
+  rail.markAtomTouched(RailAtom::supportOverrides);
+}
+
+void RailKeepsakesCell::keep(BaseRailing& railing, const ContinuousRail& rail) {
+  auto keepsake = makeOwner<RailKeepsake>(rail);
+  if (keepsake->isEmpty()) return;
+  if (!railing.getCell<RailKeepsakesCell>()) railing.addCell(makeOwner<RailKeepsakesCell>());
+  railing.getCellForWrite<RailKeepsakesCell>()->m_keepsakes[rail.getRailPos()] = std::move(keepsake);
+}
+
+const RailKeepsake* RailKeepsakesCell::find(const BaseRailing& railing, RailIndex::Enum index) {
+  const auto* cell = railing.getCell<RailKeepsakesCell>();
+  const Owner<RailKeepsake>* found = cell ? cell->m_keepsakes.lookup(index) : nullptr;
+  return found ? found->get() : nullptr;
+}
+
+Owner<RailKeepsake> RailKeepsakesCell::take(BaseRailing& railing, RailIndex::Enum index) {
+  if (!find(railing, index)) return {};
+  auto& keepsakes = railing.getCellForWrite<RailKeepsakesCell>()->m_keepsakes;
+  Owner<RailKeepsake> taken = std::move(keepsakes.extract(index).mapped());
+  if (keepsakes.empty()) railing.removeCell(s_GetARunTimeClass());
+  return taken;
+}

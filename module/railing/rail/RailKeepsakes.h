@@ -1,0 +1,35 @@
+#pragma once
+#include "TolvaneDB/Cell.h"
+#include "railing/rail/ContinuousRail.h"
+#include "railing/rail/ContinuousRailJoinInfo.h"
+
+// What the user gave to a rail that is gone because the type of its railing has none there any more.
+struct RailKeepsake {
+  RUNTIME_RECORD(RailKeepsake, NoBase)
+ public:
+  RailKeepsake() = default;
+  explicit RailKeepsake(const ContinuousRail& rail);
+  bool isEmpty() const;
+  // To the rail that has come in its place, with a path as its type makes it.
+  void giveTo(ContinuousRail& rail) const;
+
+  ElementId m_typeId;  // of a rail that was unlocked
+  bool m_edited = false;
+  ElementId m_profileSymbolId;                    // this and the extensions are those of an edited rail
+  OwnerArr<GCurve> m_extensions;                  // in the upright planes at the ends, with fake tags as ids
+  ContinuousRailJoinInfoCell::JoinInfos m_joins;  // by the fake tags of the curves
+  ContinuousRail::SupportOverrides m_supports;
+  RailPathIdxesMap m_pathIndexes;  // which give the tags their meaning
+};
+
+// A railing has the cell while there is something in it. A rail that comes back takes its keepsake out.
+class RailKeepsakesCell : public Cell {
+  RUNTIME_CLASS(RailKeepsakesCell, Cell)
+ public:
+  static void keep(BaseRailing& railing, const ContinuousRail& rail);
+  static const RailKeepsake* find(const BaseRailing& railing, RailIndex::Enum index);  // null for none
+  static Owner<RailKeepsake> take(BaseRailing& railing, RailIndex::Enum index);
+
+ private:
+  crs::Map<RailIndex::Enum, Owner<RailKeepsake>> m_keepsakes;
+};
