@@ -7,6 +7,7 @@
 #include "TolvaneDB/AppInfo.h"
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/GeomStep.h"
+#include "TolvaneDB/RegenNotes.h"
 
 UndoStack::UndoStack(ADocument& document) : m_document(document) {}
 UndoStack::~UndoStack() = default;
@@ -25,12 +26,17 @@ void UndoStack::checkWritable() const {
   throw ModificationOutsideTransactionException(FUNCTION_ID, "A document can be changed only in a transaction.");
 }
 
+static void takeNotes(AObject& to, const AObject& from) {
+  if (auto* notes = dynamic_cast<RegenNotes*>(&to)) notes->takeNotes(dynamic_cast<const RegenNotes&>(from));
+}
+
 void UndoStack::recordChange(Element& element) {
   checkWritable();
   if (!isRecording()) return;
   Scope& scope = *m_scopes.back();
   if (scope.changed.contains(element.getId()) || scope.added.contains(element.getId())) return;
   ElementState state{cloneObject(element), element.m_baseGRep};
+  takeNotes(*state.fields, element);
   for (const Owner<GeomStep>& step : element.getGeomSteps().all())
     state.solidsBeforeSteps.push_back(step->m_solidBefore);
   scope.changed.emplace(element.getId(), std::move(state));
@@ -139,6 +145,7 @@ void UndoStack::restore(Scope& scope) {
     Element* element = m_document.getElement(id);
     if (!element) continue;
     takeFields(*element, *state.fields);
+    takeNotes(*element, *state.fields);
     element->m_baseGRep = state.representation;
     for (std::size_t i = 0; i < state.solidsBeforeSteps.size(); ++i)
       element->m_geomSteps->all()[i]->m_solidBefore = std::move(state.solidsBeforeSteps[i]);

@@ -138,8 +138,9 @@ Atom Stairs_Legacy::getTreadDepthAtom() const {
 
 void Stairs_Legacy::setTreadDepth(double depth) {
   if (std::abs(depth - m_treadDepth) <= almostZero) return;
-  if (getNumRuns() > 0) m_treadDepthOfLines = getTreadDepthOfLines();
+  const double before = getTreadDepthOfLines();
   setField(m_treadDepth, depth, AtomKind::parameter, StairsParameter::actualTreadDepth);
+  if (getNumRuns() > 0) m_treadDepthOfLines = before;
 }
 
 // Without a rule of its type the stairs keeps the depth that it has.
@@ -155,8 +156,9 @@ double Stairs_Legacy::getTreadWidth() const {
 }
 
 void Stairs_Legacy::setTreadWidth(double width) {
-  if (getNumRuns() > 0) m_widthOfLines = getWidthOfLines();
+  const double before = getWidthOfLines();
   addParamDouble(ElementId(LegacyStairsParameter::width), width);
+  if (getNumRuns() > 0) m_widthOfLines = before;
 }
 
 double Stairs_Legacy::getTreadThickness() const { return findType() ? findType()->getTreadThickness() : 0; }

@@ -25,7 +25,7 @@ class UpdateActualHeight : public RegenStep {
     if (parents) {
       for (ElementId level : {stairs->getBottomId(), stairs->getTopId()})
         if (level.isValid()) parents->append(Atom(AtomKind::levelHeight, level));
-    } else if (!std::exchange(stairs->m_skipNextHeightUpdate, false) && !stairs->isSketchBeingEdited()) {
+    } else if (!stairs->useUp(stairs->m_skipNextHeightUpdate) && !stairs->isSketchBeingEdited()) {
       stairs->setActualRiserHeightAndTreadDepth(stairs->getHeightOfSketchedRisers(), true);
     }
     return ErrCode::ok;
@@ -46,7 +46,7 @@ class UpdateActualHeightForType : public RegenStep {
       if (const StairsAttributes* type = stairs->findType()) parents->append(type->getMaxRiserHeightAtom());
     } else if (stairs->getNumRisers() <= 1 && stairs->isSketchBeingEdited()) {
       stairs->setActualRiserHeightAndTreadDepth(stairs->getMaxRiserHeight(), true);
-      stairs->m_skipNextHeightUpdate = false;
+      stairs->useUp(stairs->m_skipNextHeightUpdate);
     }
     return ErrCode::ok;
   }

@@ -369,8 +369,8 @@ bool Stairs_Legacy::getConstraintStepsForced(const Atom& fired, RegenStepReposit
       noteLandingsBeside(i);
       taken |= offerStepsOfRun(*this, m_runBdryMap[i], hasNewTreadDepth, repository);
     }
-  if (fired == getTreadWidthAtom()) m_widthOfLines.reset();
-  if (hasNewTreadDepth) m_treadDepthOfLines.reset();
+  if (fired == getTreadWidthAtom()) useUp(m_widthOfLines);
+  if (hasNewTreadDepth) useUp(m_treadDepthOfLines);
   return taken;
 }
 

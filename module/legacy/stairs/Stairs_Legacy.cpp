@@ -6,6 +6,7 @@
 #include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/HeightHelper.h"
 #include "TolvaneDB/SymbolIdMgr.h"
+#include "TolvaneDB/UndoStack.h"
 #include "Velkin/Sketch.h"
 #include "frame/BuiltInParameters.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
@@ -101,6 +102,17 @@ void Stairs_Legacy::fieldsReplaced() {
   m_widthOfLines.reset();
   m_treadDepthOfLines.reset();
   Element::fieldsReplaced();
+}
+
+void Stairs_Legacy::recordForUndo() {
+  if (ADocument* document = getDocument()) document->undoStack().recordChange(*this);
+}
+
+void Stairs_Legacy::takeNotes(const RegenNotes& from) {
+  const auto& other = static_cast<const Stairs_Legacy&>(from);
+  m_skipNextHeightUpdate = other.m_skipNextHeightUpdate;
+  m_widthOfLines = other.m_widthOfLines;
+  m_treadDepthOfLines = other.m_treadDepthOfLines;
 }
 
 // -- Other elements

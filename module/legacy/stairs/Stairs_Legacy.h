@@ -1,6 +1,7 @@
 #pragma once
 
 #include "TolvaneDB/Element.h"
+#include "TolvaneDB/RegenNotes.h"
 #include "layout/BdryCurveInfo.h"
 #include "layout/IntStairInfo.h"
 #include "layout/RunBoundaryInfo.h"
@@ -40,7 +41,7 @@ int truncQuotient(double dividend, double divisor, double share = 0);
 
 // The older stairs: one element with a sketch of boundaries, risers and run lines. Its symbol holds all that is
 // computed from the sketch; the stairs shows it once for each flight. Ramps derive from it. Lengths are in feet.
-class Stairs_Legacy : public Element {
+class Stairs_Legacy : public Element, public RegenNotes {
   RUNTIME_CLASS(Stairs_Legacy, Element)
  public:
   static constexpr int currentVersion = 9;
@@ -51,6 +52,7 @@ class Stairs_Legacy : public Element {
   Stairs_Legacy(ADocument* document, ElementId typeId, ElementId sketchId, ElementId baseLevelId, bool isRamp = false);
   static void addDefaultStairsType(ADocument* document);
   void fieldsReplaced() override;
+  void takeNotes(const RegenNotes& from) override;
 
   virtual bool isARamp() const { return false; }
   int getStairsVersion() const { return m_version; }
@@ -341,10 +343,18 @@ class Stairs_Legacy : public Element {
 
   // Not stored.
   LandingLines m_followingLandings;
-  std::optional<double> m_widthOfLines, m_treadDepthOfLines;
   double m_currentRunLength = 0;
-  bool m_skipNextHeightUpdate = false;  // the user chose the number of risers
   bool m_allowSquareLandingSnapping = false;
+
+  // Notes for the next regeneration. Using them up is recorded, but wakes no step.
+  std::optional<double> m_widthOfLines, m_treadDepthOfLines;
+  bool m_skipNextHeightUpdate = false;  // the user chose the number of risers
+  template <class T>
+  T useUp(T& note) {
+    if (note) recordForUndo();
+    return std::exchange(note, T());
+  }
+  void recordForUndo();
 };
 
 // Keeps the angle of a run on an arc below a full turn, that of a stairs in whole treads.

@@ -3,6 +3,7 @@
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/HeightHelper.h"
 #include "TolvaneDB/MoveElements.h"
+#include "TolvaneDB/ParamEditing.h"
 #include "TolvaneDB/SketchHelper.h"
 #include "curves/CurveMeasures.h"
 #include "fixtures/Loops.h"
@@ -296,6 +297,15 @@ TEST_F(OlderStairs, RunsFollowWidthDepthAndType) {
   regenerate();
   EXPECT_EQ(risers({7}), "5.25,2>5.25,-2");
   EXPECT_TRUE(risersAreTied());
+}
+
+TEST_F(OlderStairs, TakeAWidthAfterAnImpossibleOne) {
+  drawStraight();
+  finish();
+  for (const double width : {0.001, 4.})
+    EXPECT_EQ(editParameter(stairs(), ElementId(LegacyStairsParameter::width), DoubleParameterValue(width)), 0);
+  regenerate();
+  EXPECT_EQ(risers({0, 7}), "0,2>0,-2 7,2>7,-2");
 }
 
 TEST_F(OlderStairs, TreadsThatWouldCloseTheCircleAreRefused) {
