@@ -23,8 +23,7 @@ struct Situation {
 // A way to another design and back. To add one, give it a row in the table of its topic.
 struct Detour {
   // How it goes with another one. Flights are measured from an end: when both move ends, the later change must be taken
-  // back first. After some that holds for any other one. What leaves a stairs short of its floor or past it, and what
-  // only an undo takes back, goes alone.
+  // back first. After some that holds for any other one. What only an undo takes back goes alone.
   enum Company { InAnyOrder, MovesEnds, LastBackFirst, Alone };
 
   const char* name;

@@ -36,6 +36,7 @@ RUNTIME_CLASS_IMPL(StairsElement, 6, makeADDEntry("m_registeredRailings", &Self:
                    makeADDEntry("m_topLevelId", &Self::m_topLevelId),
                    makeADDEntry("m_topLevelOffset", &Self::m_topLevelOffset), makeADDEntry("m_typeId", &Self::m_typeId),
                    makeADDEntry("m_actualNumberOfRisers", &Self::m_actualNumberOfRisers, Measure::Count),
+                   makeADDEntry("m_numberOfRisersAsked", &Self::m_numberOfRisersAsked, Measure::Count),
                    makeADDEntry("m_triserNumberBaseIndex", &Self::m_triserNumberBaseIndex),
                    makeADDEntry("m_isEdited", &Self::m_isEdited), makeADDEntry("m_isPinned", &Self::m_isPinned),
                    makeADDEntry("m_railingsCreated", &Self::m_railingsCreated),
@@ -223,7 +224,10 @@ void StairsElement::setMultistoryUpToLevelId_(ElementId id) {
     BasicWarning(getId(), BasicWarningType::FlightsMissMultistoryTop).updateWarning(getDocAccess(), false);
 }
 void StairsElement::setActualNumberOfRisers(int count) {
-  setField(m_actualNumberOfRisers, count, AtomKind::parameter, StairsParameter::actualNumberOfRisers);
+  if (!setField(m_actualNumberOfRisers, count, AtomKind::parameter, StairsParameter::actualNumberOfRisers)) return;
+  // Components that were made to fill the height say how many there should be.
+  const int desired = getDesiredNumberOfRisers();
+  if (count == desired && desired != m_numberOfRisersAsked) changeField(m_numberOfRisersAsked, 0);
 }
 void StairsElement::setTriserNumberBaseIndex(int index) {
   setField(m_triserNumberBaseIndex, index, AtomKind::parameter, StairsParameter::triserNumberBaseIndex);

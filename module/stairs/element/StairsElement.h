@@ -71,6 +71,10 @@ class StairsElement : public Element {
   void setDesiredNumberOfRisers(int numberOfRisers);
   void setDesiredNumberOfRisers_(int count);
   int countRisersOverHeight(const StairsType& type) const;
+  // A run is about to get its first or last riser, or to lose it: what the stairs should have does not change with
+  // that.
+  void keepNumberOfRisersAsked(int change);
+  bool keepsNumberOfRisersAsked();  // only components do, which were made for them
   // What the components span, as of the last regeneration.
   int getActualNumberOfRisers() const { return m_actualNumberOfRisers; }
   void setActualNumberOfRisers(int count);
@@ -294,6 +298,7 @@ class StairsElement : public Element {
   double m_baseLevelOffset = 0, m_topLevelOffset = 0;
   double m_stairsHeight = 9.186;  // follows the levels while there is a top level
   int m_actualNumberOfRisers = 1;
+  int m_numberOfRisersAsked = 0;    // while the components are to have another number than now; else 0
   int m_triserNumberBaseIndex = 1;  // of the numbers on treads and risers
   bool m_isEdited = false;
   bool m_isPinned = true;

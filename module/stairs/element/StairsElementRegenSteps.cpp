@@ -105,7 +105,8 @@ class StairsElementRiserHeightRegenStep : public StairsElementRegenStep {
     const bool isMember = MultistoryStairsMembership::isAMember(&stairs);
     if (stairs.getUserChangedRiserHeight()) {
       stairs.setUserChangedRiserHeight(false);
-      if (!isMember) return ErrCode::ok;  // what the user gave stays this once
+      // Without components the riser height that the user gave stays this once.
+      if (!isMember && !stairs.keepsNumberOfRisersAsked()) return ErrCode::ok;
     }
     const int count = stairs.countRisersOverHeight(*type);
     if (count <= 0) return ErrCode::ok;

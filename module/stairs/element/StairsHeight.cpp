@@ -92,7 +92,10 @@ void StairsElement::setDesiredNumberOfRisers_(int count) {
   preTouchElement();
   markAtomTouched(AtomKind::parameter, StairsParameter::desiredNumberOfRisers);
   const StairsType* type = getStairsType();
-  setUserChangedRiserHeight(!type || count != countRisersOverHeight(*type));  // else it is as if nobody had given one
+  const auto isAsked = [&] { return !type || count != countRisersOverHeight(*type); };
+  if (isAsked()) changeField(m_numberOfRisersAsked, 0);
+  setUserChangedRiserHeight(isAsked());  // else it is as if nobody had given one
+  if (getUserChangedRiserHeight()) changeField(m_numberOfRisersAsked, count);
   // In proportion, so that a number that is taken back brings the old one back.
   const double given = getGivenRiserHeight() * getDesiredNumberOfRisers() / count;
   changeRiserHeight(riserHeight);
@@ -100,14 +103,27 @@ void StairsElement::setDesiredNumberOfRisers_(int count) {
   if (type && countRisersOverHeight(*type) != count) keepGivenRiserHeight(*this, riserHeight);
 }
 
-// Never fewer than the components span already. But the runs of a member of a multistory stairs take and give risers,
-// unless all are drawn.
+// Never fewer than the components span already, or should span. But the runs of a member of a multistory stairs take
+// and give risers, unless all are drawn.
 int StairsElement::countRisersOverHeight(const StairsType& type) const {
   const double height = getStairsHeight(), greatest = type.getMaxRiserHeight();
   if (!MultistoryStairsMembership::isAMember(this) || !StairsUtils::hasComponentRun(this))
-    return std::max(RiserCount::needed(height, greatest), m_actualNumberOfRisers);
+    return std::max(RiserCount::needed(height, greatest),
+                    m_numberOfRisersAsked ? m_numberOfRisersAsked : m_actualNumberOfRisers);
   const double given = getGivenRiserHeight();
   return std::max(RiserCount::needed(height, std::max(greatest, given)), RiserCount::nearest(height, given));
+}
+
+void StairsElement::keepNumberOfRisersAsked(int change) {
+  if (m_numberOfRisersAsked == 0 && m_actualNumberOfRisers == getDesiredNumberOfRisers())
+    changeField(m_numberOfRisersAsked, m_actualNumberOfRisers);
+  else if (m_numberOfRisersAsked == m_actualNumberOfRisers + change)
+    changeField(m_numberOfRisersAsked, 0);
+}
+
+bool StairsElement::keepsNumberOfRisersAsked() {
+  if (m_actualNumberOfRisers == 0) changeField(m_numberOfRisersAsked, 0);
+  return m_numberOfRisersAsked != 0;
 }
 
 double StairsElement::getGivenRiserHeight() const {

@@ -165,6 +165,37 @@ TEST_F(FinalState, AStairsThatReachesItsFloorStaysThere) {
   }
 }
 
+// What a stairs is short of or past its floor by is left to the user, and stays as he left it.
+TEST_F(FinalState, ANumberOfRisersThatIsAskedForOutlivesOtherHeights) {
+  StairsRun &lower = addRun({0, 0, 0}, {9, 0, 0}), &upper = addRun({13, 0, 5}, {22, 0, 5});
+  join(lower, upper);
+  edit([&] { type().setMaxRiserHeight(0.6); });  // fewer would do
+  const struct {
+    const char* what;
+    std::function<void(bool on)> change;
+    int numRisers, numDesired;
+  } cases[] = {
+      {"without the last riser", [&](bool on) { upper.setEndWithRiser(!on); }, 19, 20},
+      {"without the first riser", [&](bool on) { lower.setBeginWithRiser(!on); }, 19, 20},
+      {"one more", [&](bool on) { stairs->setDesiredNumberOfRisers(on ? 21 : 20); }, 20, 21},
+      {"one less", [&](bool on) { stairs->setDesiredNumberOfRisers(on ? 19 : 20); }, 20, 19},
+  };
+  const std::string before = describe(*stairs);
+  for (const auto& [what, change, numRisers, numDesired] : cases) {
+    SCOPED_TRACE(what);
+    edit([&] { change(true); });
+    const std::string changed = describe(*stairs);
+    for (const double offset : {-0.4, 6., 0.}) edit([&] { stairs->setTopLevelOffset(offset); });
+    EXPECT_EQ(describe(*stairs), changed);
+    EXPECT_EQ(stairs->getActualNumberOfRisers(), numRisers);
+    EXPECT_EQ(stairs->getDesiredNumberOfRisers(), numDesired);
+    edit([&] { stairs->setTopLevelOffset(0.4); });
+    edit([&] { change(false); });
+    edit([&] { stairs->setTopLevelOffset(0); });
+    EXPECT_EQ(describe(*stairs), before);
+  }
+}
+
 // The flight between landings that were drawn cannot get shorter, so the last one does.
 TEST_F(FinalState, AStairsWithDrawnLandingsStaysOnItsFloorToo) {
   StairsRun &lower = addRun({0, 0, 0}, {6, 0, 0}), &middle = addRun({9, 0, 3.5}, {15, 0, 3.5}),
