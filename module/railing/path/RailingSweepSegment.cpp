@@ -197,11 +197,12 @@ Err RailingSweepSegment::setEndParam(int end, double param) {
 
 namespace {
 // Along its slope. But next to the point in which winders meet, a short piece is nearly upright, and would lead far
-// above or below the stairs: a line that grows by more than its own length keeps its heights.
+// above or below the stairs: a line that grows by its own length or more keeps its heights. The piece between two
+// heights at a right corner is half as long as the rail is wide, and grows by just its length.
 void moveEndTo(GCurve& curve, int end, double param) {
   const Interval range = curve.getEndParams();
   const double more = end ? param - range.end : range.start - param;
-  if (auto* line = as<GLine>(&curve); line && !line->isDegenerate() && more > range.length())
+  if (auto* line = as<GLine>(&curve); line && !line->isDegenerate() && more > range.length() - drawingTolerance)
     line->setEnd(end, atHeight(line->evaluate(param), line->getEnd(end).z));
   else
     curve.setEndParam(end, param);

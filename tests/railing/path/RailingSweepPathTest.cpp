@@ -125,6 +125,15 @@ TEST(RailingSweepSegment, AShortSteepPieceKeepsItsHeightsWhereItGrowsManyTimesOv
   expectPieces(*segment, {{-0.1, 0, 0}, {0.01, 0, 1}, {4, 0, 3}, {4.1, 0, 4}});
 }
 
+// As between two heights at a right corner.
+TEST(RailingSweepSegment, APieceThatGrowsByItsOwnLengthKeepsItsHeightsWhateverTheRounding) {
+  for (const double hair : {-1e-9, 0., 1e-9}) {
+    auto segment = segmentThrough({{0, 0, 0}, {0.25, 0, 1}, {4, 0, 3}});
+    segment->boundSegment(-0.25 + hair, 4);
+    expectPieces(*segment, {{-0.25 + hair, 0, 0}, {0.25, 0, 1}, {4, 0, 3}});
+  }
+}
+
 TEST(RailingSweepSegment, AcrossANarrowWellClimbsNothingByTheRoundingOfItsEnds) {
   auto across = segmentThrough({{0, 0, 1}, {0.01, 0, 1.0001}});
   EXPECT_TRUE(across->isLevelAt(0));
