@@ -468,6 +468,17 @@ TEST_F(Ramps, AreCutInSectionsAndLabelledInPlans) {
   EXPECT_EQ(Drawing(plan).texts, std::vector<std::string>{"UP"});
 }
 
+TEST_F(Ramps, AreDrawnWithFlightsThatMeetWithoutALanding) {
+  sketch().run(GLine({0, 0, 0}, {8, 0, 0}));
+  sketch().run(GArc({8, 8, 0}, 8, {1, 0, 0}, {0, 1, 0}, -pi / 2, 2 - pi / 2));
+  finish();
+  ASSERT_EQ(transaction.commit(), TransactionStatus::Committed);
+  DBViewPlan& plan = addPlan(document, ground);
+  debugWarnings().clear();
+  EXPECT_NEAR(Drawing(plan).areaOf(TypeKinds::ramp.category), 72, 1e-3);
+  EXPECT_TRUE(debugWarnings().empty());
+}
+
 TEST_F(Ramps, TellWhereTheyStandAndThatAPlanPicksThemAlone) {
   drawStraight();
   finish();
