@@ -352,9 +352,12 @@ int StairsLanding::getAdjacentSupportGeomRefTag(int tag, int end) const {
   return getSupportPathTagOfEdge(adjacent);
 }
 
+// None for a support whose edge is gone.
 std::optional<int> StairsLanding::getSupportSideIndex(int tag) const {
   const int splitTag = getHist(getSupportPathGStep(), tag, CurveHistType::landingSupportPath).first;
-  return splitTag < 0 ? std::nullopt : std::optional(getSideIdxFromBdryCrvTag(splitTag));
+  const LandingEdges edges = getEdges();
+  const int index = splitTag < 0 ? -1 : edges.findIndex(splitTag);
+  return index < 0 ? std::nullopt : std::optional(edges.getSide(index));
 }
 
 Err StairsLanding::getSupportPathCrvOverride_(int tag, int* slopeType, double* shift) const {

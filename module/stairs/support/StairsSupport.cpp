@@ -163,9 +163,10 @@ int StairsSupport::getSideIdxFromUserPerspective() const {
 
 // -- Type and section
 
+// None for one whose curve is gone: it is asked once more what it depends on when it is deleted.
 ElementId StairsSupport::getTypeIdOfSide() const {
   const int side = getSideIdxFromUserPerspective();
-  if (side < 0) return warnAnd("Invalid support index.", invalidElementId);
+  if (side < 0) return invalidElementId;
   const StairsType* type = getHostComponent()->getStairsType();
   return type ? type->getSupportTypeIdOfSide(side) : invalidElementId;
 }

@@ -79,6 +79,19 @@ TEST_F(SupportLife, IdsSurviveRegenerationSavingMovingAndCopying) {
   EXPECT_NEAR(mirrored.overlap, 0, 1e-9);
 }
 
+// Beside a wider flight a landing has more edges.
+TEST_F(SupportLife, OneWhoseEdgeIsGoneHasNoSide) {
+  const std::size_t before = numSupports();
+  for (const int flight : {0, 1}) {
+    const double width = run(flight).getActualRunWidth();
+    change([&] { run(flight).setActualRunWidthForAPI(width + 2); });
+    debugWarnings().clear();
+    change([&] { run(flight).setActualRunWidthForAPI(width); });
+    for (const DebugWarning& warning : debugWarnings()) ADD_FAILURE() << warning.message.utf8();
+    EXPECT_EQ(numSupports(), before);
+  }
+}
+
 TEST_F(SupportLife, AChangeRebuildsTheSupportsThatItReaches) {
   StairsSupportType* own = nullptr;
   change([&] {
