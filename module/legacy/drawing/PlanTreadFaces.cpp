@@ -52,9 +52,11 @@ Err generateOnePlanGRepFace(const StairsSym_Legacy& symbol, Geometry& geometry, 
       StairsRailingGRepConstructionUtils::makeTreadLoop(symbol.getDocAccess(), *outline, symbol.getLeftBdry(),
                                                         symbol.getRightBdry(), *front, *back))
     return ErrCode::failed;
-  // Two flights of a ramp that meet without a landing have their riser lines in one place.
-  if (stairs->isARamp() && !removeBacktrackingLines(*outline)) return ErrCode::ok;
-  if (!StairsGRepUtils::makeCounterClockwise(*outline)) warn("Invalid plan view face for stairs");
+  if (!StairsGRepUtils::makeCounterClockwise(*outline)) {
+    // Two flights of a ramp that meet without a landing have their riser lines in one place.
+    if (stairs->isARamp() && !removeBacktrackingLines(*outline)) return ErrCode::ok;
+    warn("Invalid plan view face for stairs");
+  }
   OwnerArr<CurveLoop> loops;
   if (sides)
     loops = sides->keepBefore(tread, std::move(outline));
