@@ -44,14 +44,16 @@ class UpdateTreadDepthCB : public AfterExecutionCallback {
   ElementId m_multistoryId;
 };
 
-// Each of the levels gets a stairs of its own up to the next level; one that has no level above it any more goes. The
-// dividing levels and the members are those that the step saw: some levels are forgotten at their finish.
+// Each of the levels gets a stairs of its own up to the next level; one that has no level above it any more goes. So
+// does a level that was the highest and has another above it now. The dividing levels and the members are those that
+// the step saw: some levels are forgotten at their finish.
 class UnPinStairsCallBack : public AfterExecutionCallback {
  public:
   UnPinStairsCallBack(const MultistoryStairs& multistory, ElementIdSet levels, ElementIdSet dividingLevels)
       : m_multistoryId(multistory.getId()),
         m_levels(std::move(levels)),
         m_dividingLevels(std::move(dividingLevels)),
+        m_emptyLevels(multistory.getExcludedBaseLevelIds()),
         m_members(multistory) {}
 
   Err run(ADocument* document) override {
@@ -61,16 +63,14 @@ class UnPinStairsCallBack : public AfterExecutionCallback {
     for (ElementId level : m_levels) {
       const StairsElement* member = multistory->getStairsOnLevel(level);
       if (!member) continue;
-      // Two storeys whose level is deleted become a new one, unless the lower has a stairs of the user's own.
-      const bool isNewStorey = member->getIsPinned() && !document->get<Level>(member->getTopLevelId());
+      const bool isUsersOwn = !member->getIsPinned(), isJoined = !document->get<Level>(member->getTopLevelId());
       ElementId holder;
       StairsElement* stairs = multistory->unpinInternal(level, &holder, nullptr, &m_dividingLevels);
       if (!stairs) return ErrCode::failed;
       m_members.addSplit(stairs->getId(), holder);
       stairs->setTopLevelId_(Storeys::findLevelAbove(*document, m_dividingLevels, level));
       if (stairs->getTopLevelId().isValid()) {
-        const auto* standard = document->get<StairsElement>(multistory->getStandardStairsId());
-        if (isNewStorey && standard && standard != stairs) Members::startWithRisersOf(*standard, *stairs);
+        if (!isUsersOwn) startWithRisersOfEqualStorey(*multistory, *stairs, isJoined);
         updated.insert(stairs->getId());
         continue;
       }
@@ -84,15 +84,39 @@ class UnPinStairsCallBack : public AfterExecutionCallback {
       m_members.addSplit(stairs->getId(), m_multistoryId);
       document->deleteElementDeferred(stairs->getId());
     }
-    m_members.sharePaths(*document);
     if (!updated.empty())
       document->postError(makeOwner<FailureMessage>(AscendraFailures::StairsAreUpdatedDueToLevelHeightChange, updated));
+    if (const Err err = fillNewStoreys(*document)) return err;
+    m_members.sharePaths(*document);
     return ErrCode::ok;
   }
 
  private:
+  // A storey has as many risers as another of its height. Without one, two that were joined are like a new one.
+  void startWithRisersOfEqualStorey(const MultistoryStairs& multistory, StairsElement& stairs, bool isJoined) const {
+    const auto* model = isJoined ? multistory.getOther<StairsElement>(multistory.getStandardStairsId()) : nullptr;
+    for (ElementId id : multistory.findStairsOfSameLevelHeightInMultistoryStairs(stairs.getBaseLevelId(), true, false))
+      if (const auto* equal = multistory.getOther<StairsElement>(id); !m_levels.contains(equal->getBaseLevelId()))
+        model = equal;
+    if (model && model != &stairs) Members::startWithRisersOf(*model, stairs);
+  }
+
+  Err fillNewStoreys(ADocument& document) const {
+    const auto* multistory = document.get<MultistoryStairs>(m_multistoryId);
+    Arr<ElementId> levels = Storeys::sorted(document, m_dividingLevels);
+    ElementIdSet served = m_emptyLevels;
+    for (ElementId level : levels)
+      if (multistory->findStairsOnLevel(level)) served.insert(level);
+    if (std::all_of(levels.begin(), levels.end() - 1, [&](ElementId level) { return served.contains(level); }))
+      return ErrCode::ok;
+    // The new stairs are copies, so the members must have settled.
+    if (const Err err = document.regenerate("UnPinStairsCallBack")) return err;
+    auto* settled = document.get<MultistoryStairs>(m_multistoryId);
+    return settled ? settled->alignStairsToLevelsWithInstances(levels, served) : ErrCode::ok;
+  }
+
   ElementId m_multistoryId;
-  ElementIdSet m_levels, m_dividingLevels;
+  ElementIdSet m_levels, m_dividingLevels, m_emptyLevels;
   ChangingMembers m_members;
 };
 

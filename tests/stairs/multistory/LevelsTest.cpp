@@ -48,6 +48,16 @@ TEST(MultistoryLevels, AStoreyThatWasDividedForAWhileComesBackToItsFlights) {
   EXPECT_EQ(describe(tower.on(20)), before);
 }
 
+TEST(MultistoryLevels, AStoreyThatWasDividedForAWhileHasAsManyRisersAsItsEquals) {
+  Tower tower({20, 30, 40, 50});
+  tower.change([&] { tower.level(tower.at(10)).setElevation(11); });  // the standard stairs gets lower risers
+  tower.connect({24.6});
+  tower.connect({34.6});
+  EXPECT_EQ(tower.members(), "0-11/20*, 11-20/16*, 20-24.6/9 +30, 24.6-30/10 +34.6, 40-50/18");
+  for (const double z : {34.6, 24.6}) tower.change([&] { tower.document.deleteElementAndChildren(tower.at(z)); });
+  EXPECT_EQ(tower.members(), "0-11/20*, 11-20/16*, 20-30/18*, 30-40/18*, 40-50/18");
+}
+
 // Also of one that took a riser at its foot.
 TEST(MultistoryLevels, LandingsStayAboveEachOtherWithAnotherTreadDepth) {
   Tower tower({20, 31});
@@ -159,14 +169,19 @@ TEST(MultistoryLevels, LevelThatPassesAnotherLeavesNoOverlap) {
   tower.change([&] { tower.level(tower.upper).setElevation(25); });
   EXPECT_EQ(tower.members(), "0-20/36*, 20-25/9*, 25-30/9*");
 
-  // The stairs below the highest level goes when that comes to lie lower, whatever its height was.
-  for (const auto& [highest, from, to, expected] : {std::tuple{31, 31, 15, "0-10/18, 10-15/9*"},
-                                                    {30, 30, 15, "0-10/18, 10-15/9*"},
-                                                    {31, 20, 36, "0-10/18, 10-31/38*"},
-                                                    {30, 20, 36, "0-10/18, 10-30/36*"}}) {
+  // The stairs below the highest level goes when that comes to lie lower, whatever its height was. The storey that
+  // begins there gets another.
+  for (const auto& [highest, from, to, expected, expectedBack] :
+       {std::tuple{31, 31, 15, "0-10/18, 10-15/9*, 15-20/9", "0-10/18, 10-20/18*, 20-31/20"},
+        {30, 30, 15, "0-10/18, 10-15/9*, 15-20/9", "0-10/18 +20, 10-20/18*"},
+        {31, 20, 36, "0-10/18, 10-31/38*, 31-36/9", "0-10/18, 10-20/18*, 20-31/20"},
+        {30, 20, 36, "0-10/18, 10-30/36*, 30-36/11", "0-10/18 +20, 10-20/18*"}}) {
+    SCOPED_TRACE(expected);
     Tower other({20, double(highest)}, {});
     other.change([&] { other.level(other.at(from)).setElevation(to); });
-    EXPECT_EQ(other.members(), expected) << highest << " " << from;
+    EXPECT_EQ(other.members(), expected);
+    other.change([&] { other.level(other.at(to)).setElevation(from); });
+    EXPECT_EQ(other.members(), expectedBack);
   }
 }
 
