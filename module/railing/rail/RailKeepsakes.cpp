@@ -126,3 +126,16 @@ Owner<RailKeepsake> RailKeepsakesCell::take(BaseRailing& railing, RailIndex::Enu
   if (keepsakes.empty()) railing.removeCell(s_GetARunTimeClass());
   return taken;
 }
+
+void RailKeepsakesCell::addDeletionParents(const DeletionParentsArgs&, ElementIdSet*, DependencySets*,
+                                           ElementIdSet* weak) const {
+  for (const auto& [index, keepsake] : m_keepsakes)
+    for (const ElementId id : {keepsake->m_typeId, keepsake->m_profileSymbolId})
+      if (weak && id.isValid()) weak->insert(id);
+}
+
+void RailKeepsakesCell::updateForDeletion(UpdateForDeletionArgs*, const ElementIdPredicate& isDeleted, ADocument*) {
+  for (auto& [index, keepsake] : m_keepsakes)
+    for (ElementId* id : {&keepsake->m_typeId, &keepsake->m_profileSymbolId})
+      if (id->isValid() && isDeleted(*id)) changeField(*id, invalidElementId);
+}

@@ -29,6 +29,10 @@ class RailKeepsakesCell : public Cell {
   static void keep(BaseRailing& railing, const ContinuousRail& rail);
   static const RailKeepsake* find(const BaseRailing& railing, RailIndex::Enum index);  // null for none
   static Owner<RailKeepsake> take(BaseRailing& railing, RailIndex::Enum index);
+  void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
+                          ElementIdSet* weak) const override;
+  void updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
+                         ADocument* document) override;
 
  private:
   crs::Map<RailIndex::Enum, Owner<RailKeepsake>> m_keepsakes;

@@ -80,6 +80,12 @@ TEST_F(RailEditingTest, ARailThatComesBackHasWhatTheUserGaveIt) {
   takeAway([&] { edit([&] { transformElements(document, {railingId}, findTrf(turn, {})); }); });
   EXPECT_EQ(portray(), before);
 
+  takeAway([&] {
+    edit([&] { document.deleteElementAndChildren(document.all<TopRailType>().back()->getId()); });
+    EXPECT_EQ(findFaults(document), "");
+  });
+  EXPECT_EQ(rail().getTypeId(), railingType().getTopRailTypeId());
+
   takeAway([&] { edit([&] { railing().reset(); }); });
   EXPECT_EQ(path(), asGenerated);
   EXPECT_TRUE(rail().isLocked());
