@@ -35,6 +35,7 @@
 #include "stairs/multistory/MultistoryStairsEditModeMgrs.h"
 #include "stairs/run/sketched/StairsSketchedRunCell.h"
 #include "stairs/solid/JoinedGeometry.h"
+#include "stairs/support/StairsSupport.h"
 
 namespace {
 
@@ -99,7 +100,9 @@ class ShapedSpecimens : ShapedRunsTest {
   }
   std::string onCarriage() {
     edit([&] { type().setHasIntermediateSupport(true); });
-    addRun({0, 0, 0}, {3, 0, 0});
+    const StairsRun& run = addRun({0, 0, 0}, {3, 0, 0});
+    edit([&] { document.get<StairsSupport>(run.getSupportsOfSide(0)[0])->setVerticalOffset(0.1); });
+    edit([&] { type().setLeftSupportStyle(StairsSupportStyle::None); });  // it leaves a keepsake
     return finish();
   }
   std::string sketched() {

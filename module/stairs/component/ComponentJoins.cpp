@@ -5,6 +5,7 @@
 #include "frame/Warn.h"
 #include "stairs/component/StairJoinUtils.h"
 #include "stairs/component/StairsRunAndLanding.h"
+#include "stairs/support/StairsSupport.h"
 
 using EndTypes = StairsComponentLogicJoinEndType;
 
@@ -101,6 +102,8 @@ void StairsRunAndLanding::updateForDeletion(UpdateForDeletionArgs* args, const E
   const auto isGone = [&](ElementId id) { return id.isValid() && isDeleted(id); };
   if (std::ranges::any_of(m_stringerArr, isGone)) {
     preTouchElement();
+    for (const ElementId id : m_stringerArr)
+      if (const auto* support = isGone(id) ? getOther<StairsSupport>(id) : nullptr) keepWhatComesBack(*support);
     std::erase_if(m_stringerArr, isGone);
     updateSupportExistenceStatusMap();
   }

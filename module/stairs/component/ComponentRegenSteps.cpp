@@ -21,6 +21,7 @@
 #include "stairs/landing/StairsLandingType.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunType.h"
+#include "stairs/support/StairsSupport.h"
 
 RUNTIME_CLASS_TEST_ONLY(StairsComponentIntAndBdryInfoRegenStep)
 RUNTIME_CLASS_TEST_ONLY(StairsComponentTreadRunInfoRegenStep)
@@ -213,15 +214,19 @@ void DetectOrphanedSupportRegenStep::addParents(const StairsRunAndLanding& compo
   // Without it a support whose path goes, with an edge of a landing that gets a run or a corner of a winder that gets
   // shorter, would count as deleted by the user.
   addSupportPathStep(component, parents);
+  for (const ElementId support : component.getStringerArr())
+    parents.append(Atom(AtomKind::parameter, support, SupportParameter::typeOverridden));
 }
 
 void DetectOrphanedSupportRegenStep::work(StairsRunAndLanding& component) {
   bool changed = false;
   for (const auto& [tag, status] : StairsRunAndLanding::ExistenceMap(component.getSupportExistenceStatusMap())) {
     if (tag < 0) return warn("Invalid support ref curve tag.", 5);
-    if (status != StairsSupportExistenceType::Existing ||
-        (component.getSupportPathCurveFromTag(tag) && component.hasSupportTypeForTag(tag)))
-      continue;
+    if (status != StairsSupportExistenceType::Existing) continue;
+    // One with a type of its own also stays on a side without supports.
+    const StairsSupport* support = component.getSupportFromTag(tag);
+    const bool hasType = component.hasSupportTypeForTag(tag) || (support && support->getIsTypeOverridden());
+    if (component.getSupportPathCurveFromTag(tag) && hasType) continue;
     component.setSupportExistenceStatusMap(tag, StairsSupportExistenceType::AutoCreating);
     changed = true;
   }

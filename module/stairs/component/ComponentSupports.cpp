@@ -17,6 +17,7 @@
 #include "stairs/run/StairsRunCellBase.h"
 #include "stairs/run/StairsRunType.h"
 #include "stairs/support/StairsSupport.h"
+#include "stairs/support/SupportKeepsakes.h"
 
 using Existence = StairsSupportExistenceType;
 
@@ -170,7 +171,21 @@ bool StairsRunAndLanding::wantsAutoSupport(int tag) const {
   return status ? *status != Existence::Deleted : warnAnd("The referenced curve is not found.", false);
 }
 
+void StairsRunAndLanding::makeSupportsAnew() {
+  for (const auto& [tag, status] : ExistenceMap(m_supportExistenceStatusMap))
+    if (status == Existence::Existing) setSupportExistenceStatusMap(tag, Existence::AutoCreating);
+  ElementIdSet supports;
+  for (const ElementId id : m_stringerArr) supports.insert(id);
+  getDocument()->deleteElementsAndChildren(supports);
+}
+
 // -- Which automatic supports exist
+
+// The user deletes none between the sides, which have no status.
+void StairsRunAndLanding::keepWhatComesBack(const StairsSupport& deleted) {
+  const Existence::Enum* status = m_supportExistenceStatusMap.lookup(deleted.getHostRefCrvTag());
+  if (!status || *status == Existence::AutoCreating) SupportKeepsakesCell::keep(*this, deleted);
+}
 
 bool StairsRunAndLanding::setSupportExistenceStatusMap(int tag, Existence::Enum status) {
   checks(FUNCTION_ID).inEnum<Existence>(status, "status");

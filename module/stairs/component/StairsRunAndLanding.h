@@ -309,6 +309,8 @@ class StairsRunAndLanding : public Element {
   // that touches, and the support on it. Success without a component: nothing goes on. Every output may be null.
   Err getLogicJoinedSupportCrvInfo(int tag, int end, const StairsRunAndLanding** pComp, int* pTag, int* pEnd,
                                    const StairsSupport** pSupport) const;
+  // They come back with what the user gave them, but for those that he deleted.
+  void makeSupportsAnew();
   // Makes the missing supports at the sides; `created` receives their ids.
   static Err createAutoSupports(ADocument* aDoc, ElementId id, ElementIdSet* created);
   virtual Err getSupportPathCrvOverride_(int tag, int* slopeType, double* shift) const;
@@ -364,6 +366,7 @@ class StairsRunAndLanding : public Element {
   Types treadTypes() const;  // a landing may have the tread of the stairs' runs
   const StairsLanding* getNextLanding() const;
   bool wantsAutoSupport(int tag) const;
+  void keepWhatComesBack(const StairsSupport& deleted);
   template <class Count>
   int sumOfEarlierComponents(const Count& countOf) const;
 

@@ -264,13 +264,7 @@ void StairsElement::flip_(ADocument* document) {
     component->flipAbout((top + bottom) / 2);
     // The supports are made again, even beside a landing in the middle, which stays.
     component->markAtomTouched(StairsComponentAtom::automaticSupports);
-    const StairsRunAndLanding::ExistenceMap supports = component->getSupportExistenceStatusMap();
-    for (const auto& [tag, status] : supports)
-      if (status == StairsSupportExistenceType::Existing)
-        component->setSupportExistenceStatusMap(tag, StairsSupportExistenceType::AutoCreating);
-    ElementIdSet stringers;
-    for (ElementId stringer : component->getStringerArr()) stringers.insert(stringer);
-    document->deleteElementsAndChildren(stringers);
+    component->makeSupportsAnew();
   }
 }
 

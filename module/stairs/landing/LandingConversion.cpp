@@ -73,17 +73,6 @@ void nameEdgesByLines(StairsLanding& landing, const Arr<int>& lineTags) {
   step.replaceCurveHists(changes);
 }
 
-// The supports are made again along the sketch. Those that the user took are not.
-void deleteSupports(StairsLanding& landing, ADocument& document) {
-  using Existence = StairsSupportExistenceType;
-  const StairsLanding::ExistenceMap before = landing.getSupportExistenceStatusMap();
-  ElementIdSet supports;
-  for (const ElementId id : landing.getAllSupports()) supports.insert(id);
-  document.deleteElementsAndChildren(supports);
-  for (const auto& [tag, status] : before)
-    if (status == Existence::Existing) landing.setSupportExistenceStatusMap(tag, Existence::AutoCreating);
-}
-
 }  // namespace
 
 Err StairsLanding::convertToSketched_(ADocument* document) {
@@ -117,7 +106,7 @@ Err StairsLanding::convertToSketched_(ADocument* document) {
   cell->setSketchId(sketch->getId());
   removeCell(StairsLandingCellBase::s_GetARunTimeClass());
   addCell(std::move(cell));
-  deleteSupports(*this, *document);
+  makeSupportsAnew();  // along the sketch
   // The landing keeps its outline until the curves are joined.
   sketch->setEdited(true);
   markAtomTouched(LandingAtom::converted);

@@ -124,6 +124,20 @@ void StairsRunSupportPathGStep::getParents(Arr<Atom>& parents) const {
       appendLayoutAtoms(parents, joined->getId());
 }
 
+void StairsRunSupportPathGStep::exchangeSides() {
+  const auto& run = static_cast<const StairsRun&>(*getElement());
+  const OwnerArr<CurveLoop>& sides = run.getAllSupportPathCurveLoops();
+  if (sides.count() != 2) return;
+  std::vector<std::pair<CurveHist, CurveHist>> changes;
+  for (const int side : {0, 1}) {
+    const int from = run.getComputedBdryCrvTag(side, 0), to = run.getComputedBdryCrvTag(1 - side, 0),
+              last = sides[side]->numCurves() - 1;
+    for (int i = 0; i <= last; ++i)
+      changes.push_back({{CurveHistType::runSupportPath, from, i}, {CurveHistType::runSupportPath, to, last - i}});
+  }
+  replaceCurveHists(changes);
+}
+
 Err StairsRunSupportPathGStep::regen(Element* element) {
   if (const auto* run = as<StairsRun>(element); run && isWinderUnderCreation(*run)) return ErrCode::ok;
   return regenerate(element, *this, "No stairs run.", &generateSidePaths);

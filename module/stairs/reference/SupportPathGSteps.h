@@ -8,6 +8,8 @@
 class StairsRunSupportPathGStep : public GeomStep {
   RUNTIME_CLASS(StairsRunSupportPathGStep, GeomStep)
  public:
+  // The run is about to be walked the other way: each curve keeps its place, and its id.
+  void exchangeSides();
   void getParents(Arr<Atom>& parents) const override;
   Err regen(Element* element) override;
   void getNonBRepGeomPtrs(Arr<const GNode*>& nodes) const override;

@@ -9,6 +9,7 @@
 #include "stairs/element/StairsUtils.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/reference/StairsElementRefGStep.h"
+#include "stairs/reference/SupportPathGSteps.h"
 #include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRun.h"
 
@@ -70,6 +71,7 @@ void StairsRun::flip() {
 void StairsRun::flip_() {
   if (auto* stairs = getOther<StairsElement>(getStairsId()))
     stairs->getGeomStepsForWrite().find<StairsElementRefGStep>()->exchangeSides(*this);
+  getGeomStepsForWrite().find<StairsRunSupportPathGStep>()->exchangeSides();
   for (const StairsLogicJoin& join : getLogicJoinInfo().getAllJoins())
     if (auto* landing = getOther<StairsLanding>(join.getPeerElementId())) {
       landing->getLogicJoinInfoFW().reverseJoinEnds(getId());

@@ -7,6 +7,7 @@
 #include "stairs/reference/SupportPathGSteps.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/support/StairsSupport.h"
+#include "stairs/support/SupportKeepsakes.h"
 #include "stairs/support/SupportParents.h"
 
 RUNTIME_CLASS_TEST_ONLY(StairsRunUpdateIntermediateSuppportsRegenStep)
@@ -68,6 +69,7 @@ void StairsRunUpdateIntermediateSuppportsRegenStep::work(StairsRun& run) {
     run.getDocument()->postAfterExecutionCallback(makeOwner<makeNewIntermediateSupportsCB>(run.getId()));
   ElementIdSet replaced;
   for (const ElementId id : present) {
+    SupportKeepsakesCell::keep(run, *run.getOther<StairsSupport>(id));
     run.removeStringer(id);
     replaced.insert(id);
   }

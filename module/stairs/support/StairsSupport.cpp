@@ -25,6 +25,7 @@
 #include "stairs/support/StairsSupportGeomSteps.h"
 #include "stairs/support/StairsSupportType.h"
 #include "stairs/support/StairsSupportUtils.h"
+#include "stairs/support/SupportKeepsakes.h"
 
 RUNTIME_CLASS_IMPL(StairsSupportGeomRef, 1, makeADDEntry("m_lowerExtension", &Self::m_lowerExtension),
                    makeADDEntry("m_upperExtension", &Self::m_upperExtension),
@@ -87,6 +88,7 @@ StairsSupport* StairsSupport::create(ADocument* pADoc, ElementId hostCompId, con
   if (isDummy || isTransient) return support;
 
   host->addStringer(support->getId());
+  SupportKeepsakesCell::giveBack(*host, *support);
   if (auto* stairs = pADoc->get<StairsElement>(host->getStairsId()))
     stairs->getGroupHelperForWrite()->addMembers(pADoc, {support->getId()});
   else

@@ -178,6 +178,88 @@ TEST_F(SupportLife, ADeletedOneStaysAwayAndFreesItsNeighbour) {
   EXPECT_EQ(UnitedSupports(stairs()).pieces, 2);
 }
 
+TEST_F(SupportLife, OneThatComesBackHasWhatTheUserGaveIt) {
+  using Work = std::function<void(StairsElement&)>;
+  const auto typeOf = [](StairsElement& of) { return of.getOther<StairsType>(of.getTypeId()); };
+  const auto setWidths = [&](double width) {
+    return [this, width](StairsElement& of) {
+      for (const ElementId id : runs) of.getOther<StairsRun>(id)->setActualRunWidth(width);
+    };
+  };
+  const auto setWidth = [&](int flight, double width) {
+    return [this, flight, width](StairsElement& of) { of.getOther<StairsRun>(runs[flight])->setActualRunWidth(width); };
+  };
+  const auto setStyle = [&](StairsSupportStyle::Enum style) {
+    return [=](StairsElement& of) { typeOf(of)->setLeftSupportStyle(style); };
+  };
+  const auto setMiddle = [&](int count) {
+    return [=](StairsElement& of) { typeOf(of)->setNumberOfMiddleSupportsForAPI(count); };
+  };
+  const Work flip = [](StairsElement& of) { of.flip(of.getDocument()); };
+  const std::pair<Work, Work> detours[] = {
+      {setWidth(0, 4), setWidth(0, 3)}, {setWidth(1, 4), setWidth(1, 3)},
+      {setWidths(4), setWidths(3)},     {setStyle(StairsSupportStyle::None), setStyle(StairsSupportStyle::Stringer)},
+      {setMiddle(2), setMiddle(1)},     {flip, flip}};
+  change([&] { type().setHasIntermediateSupport(true); });
+  change([&] {
+    double offset = 0;
+    for (StairsSupport* one : supportsOf(stairs())) {
+      one->setUpperEndCut(StairsSupportEndCondition::Horizontal);
+      if (one->isMiddleSupport()) continue;
+      one->setVerticalOffset(offset += 0.01);
+      if (!one->isLandingSupport()) continue;
+      one->setIsTypeOverridden(true);
+      one->setHorizontalOffset(offset);
+    }
+  });
+  change([&] { document.deleteElementAndChildren(supportsOf(stairs()).front()->getId()); });
+  const auto tell = [](const StairsElement& of) {
+    std::set<std::string> texts;
+    for (const StairsSupport* one : supportsOf(of)) {
+      std::ostringstream text;
+      text << one->getHostCompId().asInteger64() << " " << one->getHostRefCrvTag() << ": "
+           << one->getTypeId().asInteger64() << " " << one->getIsTypeOverridden() << " " << one->getHorizontalOffset()
+           << " " << one->getVerticalOffset() << " " << one->getUpperEndCut();
+      texts.insert(text.str());
+    }
+    return texts;
+  };
+  const std::set<std::string> before = tell(stairs());
+  for (int i = 0; const auto& [there, back] : detours) {
+    SCOPED_TRACE(i++);
+    change([&, &there = there] { there(stairs()); });
+    const auto loaded = ADocument::fromBytes(document.toBytes());
+    for (ADocument* each : {loaded.get(), &document}) {
+      Transaction transaction(each, "back");
+      back(*each->get<StairsElement>(stairsId));
+      EXPECT_EQ(transaction.commit(), TransactionStatus::Committed);
+      EXPECT_EQ(tell(*each->get<StairsElement>(stairsId)), before);
+    }
+  }
+}
+
+// The type of the stairs had none there for a while.
+TEST_F(SupportLife, OneWithATypeOfItsOwnStaysAwayWhenItIsDeleted) {
+  const ElementId own = support(0, 1).getNonShortJoinedSupportAtEnd(1).support->getId();
+  change([&] { document.get<StairsSupport>(own)->setIsTypeOverridden(true); });
+  for (const auto style : {StairsSupportStyle::None, StairsSupportStyle::Stringer})
+    change([&] { type().setRightSupportStyle(style); });
+  change([&] { document.deleteElementAndChildren(own); });
+  change([&] { run(0).setActualRunWidth(3.5); });
+  EXPECT_EQ(numSupports(), 7);
+}
+
+TEST_F(SupportLife, ASideThatTheUserLeftBareStaysSoWhenTheStairsIsFlipped) {
+  change([&] {
+    for (const StairsSupport* one : supportsOf(stairs()))
+      if (one->getSideIdxFromUserPerspective() == 0) document.deleteElementAndChildren(one->getId());
+  });
+  const UnitedSupports before(stairs());
+  change([&] { stairs().flip(&document); });
+  for (const StairsSupport* one : supportsOf(stairs())) EXPECT_EQ(one->getSideIdxFromUserPerspective(), 0);
+  EXPECT_EQ(UnitedSupports(stairs()).pieces, before.pieces);
+}
+
 using LandingSupports = OpenStairsTest;
 
 TEST_F(LandingSupports, OneThatGaveWayToARunComesBackWhenTheRunGoes) {
