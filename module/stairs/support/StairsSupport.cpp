@@ -88,6 +88,7 @@ StairsSupport* StairsSupport::create(ADocument* pADoc, ElementId hostCompId, con
   if (isDummy || isTransient) return support;
 
   host->addStringer(support->getId());
+  host->updateSupportExistenceStatusMap();  // the user may bring it back
   SupportKeepsakesCell::giveBack(*host, *support);
   if (auto* stairs = pADoc->get<StairsElement>(host->getStairsId()))
     stairs->getGroupHelperForWrite()->addMembers(pADoc, {support->getId()});

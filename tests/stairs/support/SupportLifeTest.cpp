@@ -249,6 +249,23 @@ TEST_F(SupportLife, OneWithATypeOfItsOwnStaysAwayWhenItIsDeleted) {
   EXPECT_EQ(numSupports(), 7);
 }
 
+TEST_F(SupportLife, OneThatTheUserBroughtBackComesAndGoesWithItsEdgeAgain) {
+  Arr<StairsSupportGeomRef> edges;
+  for (const StairsSupport* one : supportsOf(stairs()))
+    if (one->isLandingSupport()) edges.append(one->getSupportGeomRef());
+  change([&] {
+    for (const StairsSupportGeomRef& edge : edges)
+      document.deleteElementAndChildren(landing(0).getSupportFromTag(edge.getTag())->getId());
+  });
+  change([&] {
+    for (const StairsSupportGeomRef& edge : edges) StairsSupport::create(&document, landings[0], edge);
+  });
+  for (const double width : {4, 3}) {
+    change([&] { run(1).setActualRunWidthForAPI(width); });
+    EXPECT_EQ(numSupports(), width == 3 ? 8 : 7);
+  }
+}
+
 TEST_F(SupportLife, ASideThatTheUserLeftBareStaysSoWhenTheStairsIsFlipped) {
   change([&] {
     for (const StairsSupport* one : supportsOf(stairs()))
