@@ -137,10 +137,22 @@ static bool canKeepItsTop(const StairsRun& run) {
          (!run.getLogicJoinInfo().findAtEnd(EndTypes::ET_RunEnd) || (below && below->getIsAutomatic()));
 }
 
+// Also without the first or the last riser of the stairs, which may come back.
 static bool endOnTheirFloor(const StairsElement& stairs, const ElementIdSet& components) {
+  ElementIdSet highest, lowest;
+  stairs.getTopAndBottomRuns(highest, lowest);
+  const auto lacksRiser = [&](const ElementIdSet& runs, bool (StairsRun::*hasRiser)() const) {
+    return std::ranges::any_of(runs, [&](ElementId id) { return !(stairs.getOther<StairsRun>(id)->*hasRiser)(); });
+  };
+  const int mostMissing =
+      lacksRiser(highest, &StairsRun::getEndWithRiser) + lacksRiser(lowest, &StairsRun::getBeginWithRiser);
   return std::ranges::any_of(components, [&](ElementId id) {
     const auto* component = stairs.getOther<StairsRunAndLanding>(id);
-    return component && doublesAlmostEqual(component->getTopElevation(), stairs.getStairsTopElevation());
+    for (int missing = 0; component && missing <= mostMissing; ++missing)
+      if (doublesAlmostEqual(component->getTopElevation() + missing * stairs.getActualRiserHeight(),
+                             stairs.getStairsTopElevation()))
+        return true;
+    return false;
   });
 }
 

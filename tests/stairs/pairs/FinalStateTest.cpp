@@ -196,6 +196,21 @@ TEST_F(FinalState, ANumberOfRisersThatIsAskedForOutlivesOtherHeights) {
   }
 }
 
+TEST_F(FinalState, ARiserThatIsSwitchedOffKeepsItsPlaceWhileALandingMoves) {
+  StairsRun &lower = addRun({0, 0, 0}, {9, 0, 0}), &upper = addRun({13, 0, 5}, {22, 0, 5});
+  join(lower, upper);
+  const std::string before = describe(*stairs);
+  for (const bool atTop : {true, false})
+    for (const double way : {0.5, -1.}) {
+      const auto turn = [&](bool on) { atTop ? upper.setEndWithRiser(on) : lower.setBeginWithRiser(on); };
+      edit([&] { turn(false); });
+      const double top = lower.getRelativeTopElevation();
+      for (const double height : {top + way, top}) edit([&] { lower.setRelativeTopElevationForAPI(height); });
+      edit([&] { turn(true); });
+      EXPECT_EQ(describe(*stairs), before) << atTop << " " << way;
+    }
+}
+
 // The flight between landings that were drawn cannot get shorter, so the last one does.
 TEST_F(FinalState, AStairsWithDrawnLandingsStaysOnItsFloorToo) {
   StairsRun &lower = addRun({0, 0, 0}, {6, 0, 0}), &middle = addRun({9, 0, 3.5}, {15, 0, 3.5}),
