@@ -37,6 +37,7 @@ RUNTIME_CLASS_IMPL(StairsElement, 6, makeADDEntry("m_registeredRailings", &Self:
                    makeADDEntry("m_topLevelOffset", &Self::m_topLevelOffset), makeADDEntry("m_typeId", &Self::m_typeId),
                    makeADDEntry("m_actualNumberOfRisers", &Self::m_actualNumberOfRisers, Measure::Count),
                    makeADDEntry("m_numberOfRisersAsked", &Self::m_numberOfRisersAsked, Measure::Count),
+                   makeADDEntry("m_isMadeToHeight", &Self::m_isMadeToHeight),
                    makeADDEntry("m_triserNumberBaseIndex", &Self::m_triserNumberBaseIndex),
                    makeADDEntry("m_isEdited", &Self::m_isEdited), makeADDEntry("m_isPinned", &Self::m_isPinned),
                    makeADDEntry("m_railingsCreated", &Self::m_railingsCreated),
@@ -162,6 +163,7 @@ void StairsElement::setTypeId(ElementId id) {
 void StairsElement::updateForTypeChange() {
   const StairsType* type = getStairsType();
   if (!type) return;
+  takeNumberOfRisers();
   setDesiredNumberOfRisers_(countRisersOverHeight(*type));
   if (isInEditMode() && getStairsRunsAndLandings().empty()) setActualTreadDepth_(type->getMinTreadDepth());
 }
@@ -222,12 +224,6 @@ void StairsElement::setMultistoryUpToLevelId_(ElementId id) {
   if (setField(m_multistoryUpToLevelId, id, AtomKind::parameter, StairsParameter::multistoryUpToLevel) &&
       !id.isValid() && getDocument())
     BasicWarning(getId(), BasicWarningType::FlightsMissMultistoryTop).updateWarning(getDocAccess(), false);
-}
-void StairsElement::setActualNumberOfRisers(int count) {
-  if (!setField(m_actualNumberOfRisers, count, AtomKind::parameter, StairsParameter::actualNumberOfRisers)) return;
-  // Components that were made to fill the height say how many there should be.
-  const int desired = getDesiredNumberOfRisers();
-  if (count == desired && desired != m_numberOfRisersAsked) changeField(m_numberOfRisersAsked, 0);
 }
 void StairsElement::setTriserNumberBaseIndex(int index) {
   setField(m_triserNumberBaseIndex, index, AtomKind::parameter, StairsParameter::triserNumberBaseIndex);

@@ -71,10 +71,10 @@ class StairsElement : public Element {
   void setDesiredNumberOfRisers(int numberOfRisers);
   void setDesiredNumberOfRisers_(int count);
   int countRisersOverHeight(const StairsType& type) const;
-  // A run is about to get its first or last riser, or to lose it: what the stairs should have does not change with
-  // that.
-  void keepNumberOfRisersAsked(int change);
-  bool keepsNumberOfRisersAsked();  // only components do, which were made for them
+  // Before the height, the type or the number that is asked for changes: components that were made to fill the height
+  // say how many risers there should be from now on. What they are short of it, or past it, is left to the user.
+  void takeNumberOfRisers();
+  int getNumberOfRisersAsked() const { return m_numberOfRisersAsked; }
   // What the components span, as of the last regeneration.
   int getActualNumberOfRisers() const { return m_actualNumberOfRisers; }
   void setActualNumberOfRisers(int count);
@@ -270,8 +270,10 @@ class StairsElement : public Element {
                                  Owner<FailureMessage>* failure) const override;
 
  private:
+  bool fillsHeight() const;  // as of the last regeneration
   void changeRiserHeight(double height);
   double getGivenRiserHeight() const;
+  double getRiserHeightToCountBy() const;  // of a member of a multistory stairs
   static StairsElement* create_(ADocument* document, ElementId stairsTypeId, bool dummy, bool transient);
   void createModelGRep();  // an instance of each component for each storey and level
   void flip_(ADocument* document);
@@ -298,7 +300,8 @@ class StairsElement : public Element {
   double m_baseLevelOffset = 0, m_topLevelOffset = 0;
   double m_stairsHeight = 9.186;  // follows the levels while there is a top level
   int m_actualNumberOfRisers = 1;
-  int m_numberOfRisersAsked = 0;    // while the components are to have another number than now; else 0
+  int m_numberOfRisersAsked = 0;    // which the components should span at least; 0: as many as they do
+  bool m_isMadeToHeight = false;    // by the last change of what the components span, not by one of the height
   int m_triserNumberBaseIndex = 1;  // of the numbers on treads and risers
   bool m_isEdited = false;
   bool m_isPinned = true;

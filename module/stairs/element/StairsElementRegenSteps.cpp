@@ -106,8 +106,9 @@ class StairsElementRiserHeightRegenStep : public StairsElementRegenStep {
     if (stairs.getUserChangedRiserHeight()) {
       stairs.setUserChangedRiserHeight(false);
       // Without components the riser height that the user gave stays this once.
-      if (!isMember && !stairs.keepsNumberOfRisersAsked()) return ErrCode::ok;
+      if (!isMember && !stairs.getNumberOfRisersAsked()) return ErrCode::ok;
     }
+    stairs.takeNumberOfRisers();
     const int count = stairs.countRisersOverHeight(*type);
     if (count <= 0) return ErrCode::ok;
     if (height / count < RiserCount::leastRiserHeight)

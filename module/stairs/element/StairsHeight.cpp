@@ -44,6 +44,7 @@ double StairsElement::getStairsHeight() const {
 void StairsElement::setStairsHeight_(double height) {
   if (m_topLevelId.isValid() && !doublesAlmostEqual(height, getStairsTopElevation() - getStairsBottomElevation()))
     warn("Why setting an incorrect stairsHeight?", consistencyWarning);
+  if (!doublesAlmostEqual(height, m_stairsHeight)) takeNumberOfRisers();
   setField(m_stairsHeight, height, AtomKind::parameter, StairsParameter::height);
 }
 
@@ -73,12 +74,6 @@ void StairsElement::setDesiredNumberOfRisers(int numberOfRisers) {
   guarded(FUNCTION_ID, [&] { setDesiredNumberOfRisers_(numberOfRisers); });
 }
 
-// By which a member of a multistory stairs counts its risers when its storey gets another height.
-static void keepGivenRiserHeight(StairsElement& stairs, double given) {
-  if (auto* cell = stairs.getCellForWrite<MultistoryStairsDataCell>())
-    cell->setGivenRiserHeight(doublesAlmostEqual(given, stairs.getActualRiserHeight()) ? 0 : given);
-}
-
 void StairsElement::setDesiredNumberOfRisers_(int count) {
   const auto tooSmall = [&] { return makeOwner<FailureMessage>(AscendraFailures::RiserHeightIsTooSmall, getId()); };
   ADocument* document = getDocument();
@@ -91,39 +86,58 @@ void StairsElement::setDesiredNumberOfRisers_(int count) {
   }
   preTouchElement();
   markAtomTouched(AtomKind::parameter, StairsParameter::desiredNumberOfRisers);
+  takeNumberOfRisers();
   const StairsType* type = getStairsType();
-  const auto isAsked = [&] { return !type || count != countRisersOverHeight(*type); };
-  if (isAsked()) changeField(m_numberOfRisersAsked, 0);
-  setUserChangedRiserHeight(isAsked());  // else it is as if nobody had given one
-  if (getUserChangedRiserHeight()) changeField(m_numberOfRisersAsked, count);
+  const auto isExpected = [&] { return type && count == countRisersOverHeight(*type); };
+  auto* cell = getCellForWrite<MultistoryStairsDataCell>();
   // In proportion, so that a number that is taken back brings the old one back.
-  const double given = getGivenRiserHeight() * getDesiredNumberOfRisers() / count;
-  changeRiserHeight(riserHeight);
-  keepGivenRiserHeight(*this, given);
-  if (type && countRisersOverHeight(*type) != count) keepGivenRiserHeight(*this, riserHeight);
+  const double asked = getRiserHeightToCountBy() * getDesiredNumberOfRisers() / count;
+  if (!isExpected()) {
+    changeField(m_numberOfRisersAsked, 0);
+    if (cell) cell->setAskedRiserHeight(0);
+  }
+  setUserChangedRiserHeight(!isExpected());  // else it is as if nobody had asked for one
+  followHeight(count);
+  if (!getUserChangedRiserHeight()) return;
+  if (!getStairsRunsAndLandings().empty()) changeField(m_numberOfRisersAsked, count);
+  if (cell) cell->setAskedRiserHeight(asked);
+  if (cell && !isExpected()) cell->setAskedRiserHeight(riserHeight);
 }
 
-// Never fewer than the components span already, or should span. But the runs of a member of a multistory stairs take
-// and give risers, unless all are drawn.
+// Never fewer than the components should span. But the runs of a member of a multistory stairs take and give risers,
+// unless all are drawn.
 int StairsElement::countRisersOverHeight(const StairsType& type) const {
   const double height = getStairsHeight(), greatest = type.getMaxRiserHeight();
   if (!MultistoryStairsMembership::isAMember(this) || !StairsUtils::hasComponentRun(this))
     return std::max(RiserCount::needed(height, greatest),
                     m_numberOfRisersAsked ? m_numberOfRisersAsked : m_actualNumberOfRisers);
-  const double given = getGivenRiserHeight();
-  return std::max(RiserCount::needed(height, std::max(greatest, given)), RiserCount::nearest(height, given));
+  const double wanted = getRiserHeightToCountBy();
+  return std::max(RiserCount::needed(height, std::max(greatest, wanted)), RiserCount::nearest(height, wanted));
 }
 
-void StairsElement::keepNumberOfRisersAsked(int change) {
-  if (m_numberOfRisersAsked == 0 && m_actualNumberOfRisers == getDesiredNumberOfRisers())
+bool StairsElement::fillsHeight() const {
+  return doublesAlmostEqual(m_actualNumberOfRisers * m_actualRiserHeight, m_stairsHeight);
+}
+
+void StairsElement::takeNumberOfRisers() {
+  if (m_isMadeToHeight || (m_numberOfRisersAsked == 0 && fillsHeight()))
     changeField(m_numberOfRisersAsked, m_actualNumberOfRisers);
-  else if (m_numberOfRisersAsked == m_actualNumberOfRisers + change)
-    changeField(m_numberOfRisersAsked, 0);
+  changeField(m_isMadeToHeight, false);
 }
 
-bool StairsElement::keepsNumberOfRisersAsked() {
-  if (m_actualNumberOfRisers == 0) changeField(m_numberOfRisersAsked, 0);
-  return m_numberOfRisersAsked != 0;
+void StairsElement::setActualNumberOfRisers(int count) {
+  if (count == m_actualNumberOfRisers) return;
+  if (count == 0) {
+    changeField(m_numberOfRisersAsked, 0);
+  } else if (fillsHeight() && (m_numberOfRisersAsked == 0 || m_numberOfRisersAsked == m_actualNumberOfRisers)) {
+    // Runs that get shorter give up what only the type has called for.
+    const StairsType* type = getStairsType();
+    const bool isForType =
+        type && m_actualNumberOfRisers <= RiserCount::needed(m_stairsHeight, type->getMaxRiserHeight());
+    changeField(m_numberOfRisersAsked, isForType ? std::min(count, m_actualNumberOfRisers) : m_actualNumberOfRisers);
+  }
+  setField(m_actualNumberOfRisers, count, AtomKind::parameter, StairsParameter::actualNumberOfRisers);
+  changeField(m_isMadeToHeight, fillsHeight());
 }
 
 double StairsElement::getGivenRiserHeight() const {
@@ -131,15 +145,21 @@ double StairsElement::getGivenRiserHeight() const {
   return cell && cell->getGivenRiserHeight() > almostZero ? cell->getGivenRiserHeight() : m_actualRiserHeight;
 }
 
+double StairsElement::getRiserHeightToCountBy() const {
+  const auto* cell = getCell<MultistoryStairsDataCell>();
+  return cell && cell->getAskedRiserHeight() > almostZero ? cell->getAskedRiserHeight() : getGivenRiserHeight();
+}
+
 void StairsElement::followHeight(int numberOfRisers) {
   const double given = getGivenRiserHeight();
   changeRiserHeight(getStairsHeight() / numberOfRisers);
-  keepGivenRiserHeight(*this, given);
+  if (auto* cell = getCellForWrite<MultistoryStairsDataCell>())
+    cell->setGivenRiserHeight(doublesAlmostEqual(given, m_actualRiserHeight) ? 0 : given);
 }
 
 void StairsElement::setActualRiserHeight(double height) {
   changeRiserHeight(height);
-  keepGivenRiserHeight(*this, height);
+  if (auto* cell = getCellForWrite<MultistoryStairsDataCell>()) cell->forgetRiserHeights();
 }
 
 void StairsElement::changeRiserHeight(double height) {

@@ -19,6 +19,7 @@ RUNTIME_CLASS_IMPL(MultistoryStairsDataCell, 1, makeADDEntry("m_levelIdIndexPair
                    makeADDEntry("m_instancesUpToLevelId", &Self::m_instancesUpToLevelId),
                    makeADDEntry("m_nextIndex", &Self::m_nextIndex),
                    makeADDEntry("m_givenRiserHeight", &Self::m_givenRiserHeight),
+                   makeADDEntry("m_askedRiserHeight", &Self::m_askedRiserHeight),
                    makeADDEntry("m_risersGainedAtFoot", &Self::m_risersGainedAtFoot, Measure::Count),
                    makeADDEntry("m_risersGainedAtHead", &Self::m_risersGainedAtHead, Measure::Count))
 RUNTIME_CLASS_TEST_ONLY(StairsElementExtraDataWrapper)
@@ -93,6 +94,11 @@ void MultistoryStairsDataCell::updateInstancesUpToLevel(const ElementIdSet& leve
 }
 
 // -- Risers
+
+void MultistoryStairsDataCell::forgetRiserHeights() {
+  setGivenRiserHeight(0);
+  setAskedRiserHeight(0);
+}
 
 void MultistoryStairsDataCell::addGainedRisers(int atFoot, int atHead) {
   changeField(m_risersGainedAtFoot, m_risersGainedAtFoot + atFoot);

@@ -243,7 +243,6 @@ void StairsRun::setWithRiser(bool& flag, bool on, std::int64_t parameter) {
   catchUp(*this);
   changeField(flag, on);
   if (!isDummy() && !isTransient()) {
-    if (auto* stairs = getOther<StairsElement>(getStairsId())) stairs->keepNumberOfRisersAsked(on ? 1 : -1);
     const int oldTop = m_topRiserIndex != -1 ? m_topRiserIndex
                                              : RiserCount::nearest(getRelativeTopElevation(), getActualRiserHeight());
     // The layout of a sketched run counts the riser already.

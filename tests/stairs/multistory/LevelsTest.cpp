@@ -5,6 +5,7 @@
 #include "Tower.h"
 #include "Velkin/PasteToLevel.h"
 #include "fixtures/Loops.h"
+#include "stairs/element/StairsType.h"
 
 TEST(MultistoryLevels, EqualStoreysShareOneMember) {
   Tower tower({20, 32, 42, 54, -8});
@@ -26,16 +27,19 @@ TEST(MultistoryLevels, AStoreyWhoseHeightIsTriedOutComesBackToItsFlights) {
   const ElementId top = tower.at(30);
   tower.change([&] { tower.multistory().unpin(tower.at(20)); });
   const auto setRisers = [&](int count) { tower.change([&] { tower.on(20).setDesiredNumberOfRisers(count); }); };
-  for (const int count : {18, 21}) {
-    setRisers(count);
-    const std::string before = describe(tower.on(20));
-    for (const double z : {30.2, 27., 36., 29.8, 25.4, 30.5, 30.}) {
-      tower.change([&] { tower.level(top).setElevation(z); });
-      const int own = tower.on(20).getDesiredNumberOfRisers();
-      for (const int tried : {own + 1, own}) setRisers(tried);
+  auto* type = tower.document.get<StairsType>(tower.on(20).getTypeId());
+  for (const double greatest : {type->getMaxRiserHeight(), 0.56})  // the second asks for more at 30.2
+    for (const int count : {18, 21}) {
+      tower.change([&] { type->setMaxRiserHeight(greatest); });
+      setRisers(count);
+      const std::string before = describe(tower.on(20));
+      for (const double z : {30.2, 27., 36., 29.8, 25.4, 30.5, 30.}) {
+        tower.change([&] { tower.level(top).setElevation(z); });
+        const int own = tower.on(20).getDesiredNumberOfRisers();
+        for (const int tried : {own + 1, own}) setRisers(tried);
+      }
+      EXPECT_EQ(describe(tower.on(20)), before);
     }
-    EXPECT_EQ(describe(tower.on(20)), before);
-  }
 }
 
 TEST(MultistoryLevels, AStoreyThatWasDividedForAWhileComesBackToItsFlights) {

@@ -170,6 +170,9 @@ TEST_F(FinalState, ANumberOfRisersThatIsAskedForOutlivesOtherHeights) {
   StairsRun &lower = addRun({0, 0, 0}, {9, 0, 0}), &upper = addRun({13, 0, 5}, {22, 0, 5});
   join(lower, upper);
   edit([&] { type().setMaxRiserHeight(0.6); });  // fewer would do
+  const auto raise = [&](StairsRun& run, int risers) {
+    run.setRelativeTopElevationForAPI(run.getRelativeTopElevation() + risers * run.getActualRiserHeight());
+  };
   const struct {
     const char* what;
     std::function<void(bool on)> change;
@@ -179,6 +182,8 @@ TEST_F(FinalState, ANumberOfRisersThatIsAskedForOutlivesOtherHeights) {
       {"without the first riser", [&](bool on) { lower.setBeginWithRiser(!on); }, 19, 20},
       {"one more", [&](bool on) { stairs->setDesiredNumberOfRisers(on ? 21 : 20); }, 20, 21},
       {"one less", [&](bool on) { stairs->setDesiredNumberOfRisers(on ? 19 : 20); }, 20, 19},
+      {"past its floor", [&](bool on) { raise(upper, on ? 4 : -4); }, 24, 20},
+      {"short of its floor", [&](bool on) { raise(upper, on ? -2 : 2); }, 18, 20},
   };
   const std::string before = describe(*stairs);
   for (const auto& [what, change, numRisers, numDesired] : cases) {
