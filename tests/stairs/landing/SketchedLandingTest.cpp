@@ -2,6 +2,7 @@
 
 #include "Orbisk/Geometry.h"
 #include "TolvaneDB/GeomStep.h"
+#include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/RegenStep.h"
 #include "TolvaneDB/SketchHelper.h"
 #include "Velkin/CurveElem.h"
@@ -320,6 +321,22 @@ TEST_F(LandingTest, TakesItsSketchToAnotherBaseLevel) {
   const auto* landing = document.get<StairsLanding>(id);
   ASSERT_NE(landing, nullptr);
   EXPECT_EQ(show(landing->getBoundaryCurvesRaw()), "(0,0,-1)-(4,0,-1)-(4,2,-1)-(0,2,-1)-(0,0,-1)");
+}
+
+TEST_F(LandingTest, TheOtherEdgesFollowOneThatIsMovedInTheSketch) {
+  const StairsLanding& landing = sketchedLanding(2);
+  Sketch& sketch = *document.get<Sketch>(landing.getSketchId());
+  for (const double way : {0.5, -0.5}) {
+    edit([&] {
+      sketch.startEditing();
+      Trf outwards;
+      outwards.setToTranslation({way, 0, 0});
+      EXPECT_EQ(transformElements(document, {sketch.getAllElements()[1]}, outwards), ErrCode::ok);
+      EXPECT_EQ(sketch.finishEditing(), ErrCode::ok);
+    });
+    EXPECT_EQ(show(landing.getBoundaryCurves()),
+              way > 0 ? "(0,0,0)-(4.5,0,0)-(4.5,2,0)-(0,2,0)-(0,0,0)" : show(sketchedRectangle()));
+  }
 }
 
 TEST_F(LandingTest, ForgetsTheOverridesOfLinesThatAreGone) {
