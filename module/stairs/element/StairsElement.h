@@ -78,6 +78,7 @@ class StairsElement : public Element {
   // What the components span, as of the last regeneration.
   int getActualNumberOfRisers() const { return m_actualNumberOfRisers; }
   void setActualNumberOfRisers(int count);
+  bool fillsHeight() const;  // with these
   double getActualRiserHeight() const { return m_actualRiserHeight; }
   // The tread depth follows by the type's calculation rule.
   void setActualRiserHeight(double height);
@@ -270,7 +271,6 @@ class StairsElement : public Element {
                                  Owner<FailureMessage>* failure) const override;
 
  private:
-  bool fillsHeight() const;  // as of the last regeneration
   void changeRiserHeight(double height);
   double getGivenRiserHeight() const;
   double getRiserHeightToCountBy() const;  // of a member of a multistory stairs

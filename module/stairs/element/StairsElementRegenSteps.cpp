@@ -109,6 +109,8 @@ class StairsElementRiserHeightRegenStep : public StairsElementRegenStep {
       if (!isMember && !stairs.getNumberOfRisersAsked()) return ErrCode::ok;
     }
     stairs.takeNumberOfRisers();
+    // A storey that only moved keeps its risers, though a new one of its height would have another number.
+    if (isMember && stairs.fillsHeight() && !stairs.isInEditMode()) return ErrCode::ok;
     const int count = stairs.countRisersOverHeight(*type);
     if (count <= 0) return ErrCode::ok;
     if (height / count < RiserCount::leastRiserHeight)

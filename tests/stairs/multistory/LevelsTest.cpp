@@ -109,6 +109,18 @@ TEST(MultistoryLevels, DrawnFlightsKeepTheirRisersWhileTheTypeAllowsIt) {
   EXPECT_EQ(tower.members(), "0-10.4/18*, 10.4-20/18*, 20-29.5/18");
 }
 
+TEST(MultistoryLevels, DrawnFlightsKeepFewerRisersThanTheTypeWantsWhileTheirStoreyMoves) {
+  Tower tower({20, 30}, {});
+  tower.change([&] { tower.multistory().unpin(tower.at(20)); });
+  tower.change([&] { tower.on(20).setDesiredNumberOfRisers(16); });
+  tower.change(
+      [&] { tower.document.get<StairsRun>(tower.on(20).getStairsRuns()[0])->convertToSketched(&tower.document); });
+  tower.change([&] {
+    for (const double z : {30, 20}) tower.level(tower.at(z)).setElevation(z + 1);
+  });
+  EXPECT_EQ(tower.members(), "0-10/18, 10-21/20*, 21-31/16*");
+}
+
 TEST(MultistoryLevels, DrawnFlightsReachTheirFloorsAfterALevelHasPassedAnotherAndComeBack) {
   Tower tower({20, 30, 40}, {});
   tower.change([&] { tower.run(0).convertToSketched(&tower.document); });
