@@ -63,14 +63,15 @@ class UnPinStairsCallBack : public AfterExecutionCallback {
     for (ElementId level : m_levels) {
       const StairsElement* member = multistory->getStairsOnLevel(level);
       if (!member) continue;
-      const bool isUsersOwn = !member->getIsPinned(), isJoined = !document->get<Level>(member->getTopLevelId());
+      const bool isJoined = !document->get<Level>(member->getTopLevelId());
+      const bool isLikeNew = member->getIsPinned() || (isJoined && hasRisersLikeNew(*multistory, *member));
       ElementId holder;
       StairsElement* stairs = multistory->unpinInternal(level, &holder, nullptr, &m_dividingLevels);
       if (!stairs) return ErrCode::failed;
       m_members.addSplit(stairs->getId(), holder);
       stairs->setTopLevelId_(Storeys::findLevelAbove(*document, m_dividingLevels, level));
       if (stairs->getTopLevelId().isValid()) {
-        if (!isUsersOwn) startWithRisersOfEqualStorey(*multistory, *stairs, isJoined);
+        if (isLikeNew) startWithRisersOfEqualStorey(*multistory, *stairs, isJoined);
         updated.insert(stairs->getId());
         continue;
       }
@@ -92,6 +93,14 @@ class UnPinStairsCallBack : public AfterExecutionCallback {
   }
 
  private:
+  // One whose level was moved to and fro is not pinned any more, but has no risers of the user's own either.
+  static bool hasRisersLikeNew(const MultistoryStairs& multistory, const StairsElement& stairs) {
+    const auto* standard = multistory.getOther<StairsElement>(multistory.getStandardStairsId());
+    if (!standard || standard == &stairs || standard->getActualRiserHeight() <= almostZero) return false;
+    const int count = stairs.getActualNumberOfRisers();
+    return std::abs(count * stairs.getActualRiserHeight() / standard->getActualRiserHeight() - count) < 1;
+  }
+
   // A storey has as many risers as another of its height. Without one, two that were joined are like a new one.
   void startWithRisersOfEqualStorey(const MultistoryStairs& multistory, StairsElement& stairs, bool isJoined) const {
     const auto* model = isJoined ? multistory.getOther<StairsElement>(multistory.getStandardStairsId()) : nullptr;

@@ -58,6 +58,8 @@ TEST(MultistoryLevels, AStoreyThatWasDividedForAWhileHasAsManyRisersAsItsEquals)
   tower.connect({24.6});
   tower.connect({34.6});
   EXPECT_EQ(tower.members(), "0-11/20*, 11-20/16*, 20-24.6/9 +30, 24.6-30/10 +34.6, 40-50/18");
+  for (const auto& [from, to] : {std::pair{20, 21}, {21, 20}})
+    tower.change([&] { tower.level(tower.at(from)).setElevation(to); });
   for (const double z : {34.6, 24.6}) tower.change([&] { tower.document.deleteElementAndChildren(tower.at(z)); });
   EXPECT_EQ(tower.members(), "0-11/20*, 11-20/16*, 20-30/18*, 30-40/18*, 40-50/18");
 }
