@@ -201,6 +201,34 @@ TEST_F(FinalState, ANumberOfRisersThatIsAskedForOutlivesOtherHeights) {
   }
 }
 
+// A higher storey needs one more, until it is as high as before.
+TEST_F(FinalState, AStairsTakesTheNumberOfRisersThatItsRunWasMadeWith) {
+  StairsRun& run = addRun({0, 0, 0}, {19, 0, 0});
+  const auto raise = [&](int risers) {
+    edit([&] {
+      run.setRelativeTopElevationForAPI(run.getRelativeTopElevation() + risers * stairs->getActualRiserHeight());
+    });
+  };
+  const auto setOffset = [&](double offset) { edit([&] { stairs->setTopLevelOffset(offset); }); };
+  const struct {
+    const char* what;
+    std::function<void()> change;
+    int numRisers, numDesired;
+  } cases[] = {
+      {"past its floor", [&] { raise(1), setOffset(0.4), setOffset(0); }, 21, 20},
+      {"tried out", [&] { setOffset(0.4), raise(1), raise(-1), setOffset(0); }, 20, 20},
+      {"made for the higher storey", [&] { setOffset(0.4), raise(1), setOffset(0); }, 21, 21},
+      {"shorter for a while", [&] { raise(-2), raise(2), edit([&] { type().setMaxRiserHeight(0.6); }); }, 20, 20},
+  };
+  const std::size_t numEntries = document.undoStack().numEntries();
+  for (const auto& [what, change, numRisers, numDesired] : cases) {
+    change();
+    EXPECT_EQ(stairs->getActualNumberOfRisers(), numRisers) << what;
+    EXPECT_EQ(stairs->getDesiredNumberOfRisers(), numDesired) << what;
+    while (document.undoStack().numEntries() > numEntries) document.undo();
+  }
+}
+
 TEST_F(FinalState, ARiserThatIsSwitchedOffKeepsItsPlaceWhileALandingMoves) {
   StairsRun &lower = addRun({0, 0, 0}, {9, 0, 0}), &upper = addRun({13, 0, 5}, {22, 0, 5});
   join(lower, upper);
