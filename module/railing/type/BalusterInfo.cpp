@@ -11,6 +11,8 @@ RUNTIME_CLASS_IMPL(BalusterInfo, 3, makeADDEntry("m_balusterName", &Self::m_balu
                    makeADDEntry("m_topOffset", &Self::m_topOffset),
                    makeADDEntry("m_baseReferenceId", &Self::m_baseReferenceId),
                    makeADDEntry("m_topReferenceId", &Self::m_topReferenceId), makeADDEntry("m_isPost", &Self::m_isPost),
+                   makeADDEntry("m_baseAwaitsTopRail", &Self::m_baseAwaitsTopRail),
+                   makeADDEntry("m_topAwaitsTopRail", &Self::m_topAwaitsTopRail),
                    detached("m_botHeightBaseRef", &Self::upgrade_m_botHeightBaseRef_),
                    detached("m_topHeightBaseRef", &Self::upgrade_m_topHeightBaseRef_))
 
@@ -46,6 +48,8 @@ BalusterInfo& BalusterInfo::operator=(const BalusterInfo& other) {
   setOffset(other.m_normOffset);
   edit(m_spaces, other.m_spaces);
   setIsPost(other.m_isPost);
+  changeField(m_baseAwaitsTopRail, other.m_baseAwaitsTopRail);
+  changeField(m_topAwaitsTopRail, other.m_topAwaitsTopRail);
   return *this;
 }
 
@@ -101,6 +105,9 @@ void BalusterInfo::setBaseOffset(double baseOffset) {
 
 void BalusterInfo::setTopOffset(double topOffset) {
   checks(FUNCTION_ID).length(topOffset, "topOffset");
+  const bool givesHeightAboveHost =
+      m_topReferenceId == getReferenceIdForHost() && topOffset != m_topOffset && topOffset > m_botOffset;
+  if (givesHeightAboveHost) changeField(m_topAwaitsTopRail, false);
   edit(m_topOffset, topOffset);
 }
 
@@ -133,11 +140,17 @@ bool BalusterInfo::isValidReferenceName(const AString& name) const {
   return !type || type->getRailIdFromName(name, &id);
 }
 
-void BalusterInfo::setBaseReferenceName(const AString& name) { setReferenceName(FUNCTION_ID, m_baseReferenceId, name); }
-void BalusterInfo::setTopReferenceName(const AString& name) { setReferenceName(FUNCTION_ID, m_topReferenceId, name); }
+void BalusterInfo::setBaseReferenceName(const AString& name) {
+  setReferenceName(FUNCTION_ID, m_baseReferenceId, m_baseAwaitsTopRail, name);
+}
+void BalusterInfo::setTopReferenceName(const AString& name) {
+  setReferenceName(FUNCTION_ID, m_topReferenceId, m_topAwaitsTopRail, name);
+}
 
-void BalusterInfo::setReferenceName(const FunctionId& operation, int& referenceId, const AString& name) {
+void BalusterInfo::setReferenceName(const FunctionId& operation, int& referenceId, bool& awaitsTopRail,
+                                    const AString& name) {
   checks(operation).that(isValidReferenceName(name), "name", "The name doesn't refer to a valid reference.");
+  changeField(awaitsTopRail, false);
   const auto* type = getOwner<const BaseRailingAttr>();
   if (int id = 0; type && type->getRailIdFromName(name, &id)) edit(referenceId, id);
 }
@@ -148,14 +161,16 @@ void BalusterInfo::updateBalusterReferenceIds(const crs::Set<int>& validIds, int
 }
 
 void BalusterInfo::updateBalustersAttachementForTopRail(int railId) {
+  changeField(m_baseAwaitsTopRail, m_baseReferenceId == getReferenceIdForTopRail());
+  changeField(m_topAwaitsTopRail, m_topReferenceId == getReferenceIdForTopRail());
   replaceReference(getReferenceIdForTopRail(), railId == 0 ? getReferenceIdForHost() : railId);
 }
 
-void BalusterInfo::raiseToTopRail(int standIn) {
-  const int host = getReferenceIdForHost();
-  const bool hasHeight = standIn == host && m_topOffset - m_botOffset >= almostZero;
-  if (m_baseReferenceId == host && m_topReferenceId == standIn && !hasHeight)
-    put(m_topReferenceId, getReferenceIdForTopRail());
+void BalusterInfo::returnToTopRail() {
+  if (m_baseAwaitsTopRail) put(m_baseReferenceId, getReferenceIdForTopRail());
+  if (m_topAwaitsTopRail) put(m_topReferenceId, getReferenceIdForTopRail());
+  changeField(m_baseAwaitsTopRail, false);
+  changeField(m_topAwaitsTopRail, false);
 }
 
 void BalusterInfo::replaceReference(int from, int to) {

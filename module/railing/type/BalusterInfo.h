@@ -78,8 +78,8 @@ class BalusterInfo : public BalusterData {
   // From the top rail to this rail, or to the host for 0; and the other way.
   void updateBalustersAttachementForTopRail(int railId);
   void changeBalusterAttachementToTopRail(int railId) { replaceReference(railId, getReferenceIdForTopRail()); }
-  // From what stood in for the top rail, the host or a rail; not when it stands on the host with a height of its own.
-  void raiseToTopRail(int standIn);
+  // The ends that lost the top rail, unless the user gave them something else since.
+  void returnToTopRail();
   // Older documents stored the references by name. The sets hold the words for host and top rail in all languages.
   void upgradeBalusterReferences(const BaseRailingAttr* baseRailingAttr, const crs::Set<AString>& hostNames,
                                  const crs::Set<AString>& topRailNames);
@@ -100,7 +100,7 @@ class BalusterInfo : public BalusterData {
 
   static End resolve(const BaseRailingAttr& type, int referenceId, double offset);
   AString getReferenceName(int id) const;
-  void setReferenceName(const FunctionId& operation, int& referenceId, const AString& name);
+  void setReferenceName(const FunctionId& operation, int& referenceId, bool& awaitsTopRail, const AString& name);
   void replaceReference(int from, int to);
   bool isValidBalusterFamilyId(ElementId id) const;
   bool hasOneSpace() const;
@@ -117,6 +117,7 @@ class BalusterInfo : public BalusterData {
   double m_botOffset = 0, m_normOffset = 0, m_topOffset = 0;
   int m_baseReferenceId = getReferenceIdForHost(), m_topReferenceId = getReferenceIdForHost();
   bool m_isPost = false;
+  bool m_baseAwaitsTopRail = false, m_topAwaitsTopRail = false;  // the type has none for a while
 
   End m_bottom, m_top;
   std::optional<AString> m_olderBaseName, m_olderTopName;  // from loading until the references are upgraded

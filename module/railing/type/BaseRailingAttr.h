@@ -243,7 +243,6 @@ class BaseRailingAttr : public TypeWithProperties {
   const NonContinuousRailInfo* findHighestRail() const;
   void followHighestRail();
   void replaceRails(OwnerArr<NonContinuousRailInfo> rails);
-  int getStandInForTopRail() const;  // to which balusters reach when that goes
   void updateBalustersAttachementForTopRail();
   void putBalusterPlacement(Owner<BalusterPlacement> balusterPlacement);
   void onPatternAssigned(int atomKind);

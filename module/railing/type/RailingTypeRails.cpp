@@ -38,9 +38,7 @@ void BaseRailingAttr::setTopRailTypeId_(ElementId id) {
     followHighestRail();
     return updateBalustersAttachementForTopRail();
   }
-  if (isFirst && isNew2013RailingType())
-    forEachBaluster(Posts::Without,
-                    [standIn = getStandInForTopRail()](BalusterInfo& baluster) { baluster.raiseToTopRail(standIn); });
+  if (isFirst) forEachBaluster(Posts::Without, &BalusterInfo::returnToTopRail);
   setRailingHeight(m_topRailHeight);
 }
 
@@ -302,14 +300,10 @@ void BaseRailingAttr::updateBalusterReferenceIds() {
   forEachBaluster(Posts::With, [&](BalusterInfo& baluster) { baluster.updateBalusterReferenceIds(valid, top); });
 }
 
-int BaseRailingAttr::getStandInForTopRail() const {
-  return getNumRails() >= 2 ? getRailId(0) : BalusterInfo::getReferenceIdForHost();
-}
-
 void BaseRailingAttr::updateBalustersAttachementForTopRail() {
-  forEachBaluster(Posts::Without, [standIn = getStandInForTopRail()](BalusterInfo& baluster) {
-    baluster.updateBalustersAttachementForTopRail(standIn);
-  });
+  const int standIn = getNumRails() >= 2 ? getRailId(0) : BalusterInfo::getReferenceIdForHost();
+  forEachBaluster(Posts::Without,
+                  [=](BalusterInfo& baluster) { baluster.updateBalustersAttachementForTopRail(standIn); });
 }
 
 void BaseRailingAttr::upgradeBalusterReferences(const crs::Set<AString>& hostNames,

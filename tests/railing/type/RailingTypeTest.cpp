@@ -111,6 +111,24 @@ TEST_F(RailingType, HasItsBalustersAgainWithItsTopRail) {
     }
 }
 
+// Among them may be ones that the user attached to the rail that stands in for the top rail, at one end or both.
+TEST_F(RailingType, GivesItsTopRailBackOnlyToTheBalustersThatLostIt) {
+  setRailsAt(system(), {1.0, 2.0});
+  BalusterPattern& pattern = *system().getBalusterPattern();
+  const int low = system().getRailId(0);
+  pattern.removeAllBalusters();
+  const std::array<int, 2> ends[] = {{toHost, toTopRail}, {toHost, low}, {low, toTopRail}, {toTopRail, toTopRail}};
+  for (const auto& [base, top] : ends)
+    pattern.appendBaluster(makeOwner<BalusterInfo>(noId, "", base, top, Arr<double>{0.5}, 0, 0.1, 0, false));
+  const Owner<BalusterPattern> before = pattern.copy();
+  system().setHasTopRail(false);
+  const Owner<BalusterPattern> copy = pattern.copy();
+  pattern.removeAllBalusters();
+  system().assignBalusterPattern(copy.get());
+  system().setHasTopRail(true);
+  EXPECT_TRUE(pattern == *before);
+}
+
 TEST_F(RailingType, KeepsRailIdsUniqueAndBalustersAttached) {
   BaseRailingAttr& type = addOlderType(5);
   const Arr<int> ids{3, 3, 0, 5};
