@@ -67,18 +67,18 @@ void leaveJointsThatCameApart(const Arr<CurveElem*>& lines) {
 }  // namespace
 
 // Lines of other landings may end in the same corners, so what is joined does not tell the way.
-std::optional<Arr<ElementId>> findLaidOutLines(const Stairs_Legacy& stairs, const LandingSide& side,
-                                               const LandingLines& others) {
+std::optional<LaidOutLines> findLaidOutLines(const Stairs_Legacy& stairs, const LandingSide& side,
+                                             const LandingLines& others) {
   const auto curves = computeCurves(stairs, side, stairs.getWidthOfLines());
   const auto sides = findSidesOfRuns(stairs, side);
   if (!curves || !sides) return {};
   Arr<CurveElem*> free = stairs.getSketchLines(StairsCurveData::Boundary);
   std::erase_if(free, [&](CurveElem* line) {
     return stairs.runHasABoundary({line}, nullptr) || std::ranges::any_of(others, [&](const auto& other) {
-             return std::ranges::count(other.second, line->getId()) > 0;
+             return std::ranges::count(other.second.ids, line->getId()) > 0;
            });
   });
-  Arr<ElementId> lines;
+  LaidOutLines lines;
   const CurveElem* before = (*sides)[0];
   const auto goOn = [&](const CurveElem* line) {
     const bool isJoined = before->getCurveDriver()->isAttachedAtEndToOtherControl(1, line->getId(), 0);
@@ -88,15 +88,16 @@ std::optional<Arr<ElementId>> findLaidOutLines(const Stairs_Legacy& stairs, cons
   for (const Owner<GCurve>& curve : *curves) {
     const auto line = std::ranges::find_if(free, [&](const CurveElem* each) { return isAt(each, curve); });
     if (line == free.end() || !goOn(*line)) return {};
-    lines.append((*line)->getId());
+    lines.ids.append((*line)->getId());
+    lines.hairs.append((*line)->getGeomCurve()->getEnd(1) - curve->getEnd(1));
     free.erase(line);
   }
   return goOn((*sides)[1]) ? std::optional(lines) : std::nullopt;
 }
 
-bool areLaidOut(const Stairs_Legacy& stairs, const LandingSide& side, const Arr<ElementId>& lines) {
+bool areLaidOut(const Stairs_Legacy& stairs, const LandingSide& side, const LaidOutLines& lines) {
   const auto curves = computeCurves(stairs, side, stairs.getTreadWidth());
-  return curves && std::ranges::equal(findSketchLines(stairs, lines), *curves, isAt);
+  return curves && std::ranges::equal(findSketchLines(stairs, lines.ids), *curves, isAt);
 }
 
 void layOut(Stairs_Legacy& stairs, const LandingLines& landings) {
@@ -104,9 +105,14 @@ void layOut(Stairs_Legacy& stairs, const LandingLines& landings) {
   for (const auto& [side, lines] : landings) {
     auto curves = computeCurves(stairs, side, stairs.getTreadWidth());
     if (!curves) continue;
+    for (int i = 0; i + 1 < std::min(curves->count(), lines.hairs.count()); ++i) {
+      const XYZ corner = (*curves)[i]->getEnd(1) + lines.hairs[i];
+      bendEnd(*(*curves)[i], 1, corner);
+      bendEnd(*(*curves)[i + 1], 0, corner);
+    }
     const auto [lower, upper] = *findSidesOfRuns(stairs, side);
     Arr<CurveElem*>& chain =
-        chains.emplace_back(replaceCurves(stairs, findSketchLines(stairs, lines), std::move(*curves)));
+        chains.emplace_back(replaceCurves(stairs, findSketchLines(stairs, lines.ids), std::move(*curves)));
     chain.insertAt(0, lower);
     chain.append(upper);
   }

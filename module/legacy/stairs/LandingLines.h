@@ -16,12 +16,16 @@ struct LandingSide {
 };
 
 // From the lower run to the upper one, without the lines that belong to them.
-using LandingLines = std::map<LandingSide, Arr<ElementId>>;
+struct LaidOutLines {
+  Arr<ElementId> ids;
+  Arr<XYZ> hairs;  // by which the end of each lies off its place, so that it comes back exactly
+};
+using LandingLines = std::map<LandingSide, LaidOutLines>;
 
 // None unless they lie where they would be laid out between the runs as these are now. Those of the others are taken.
-std::optional<Arr<ElementId>> findLaidOutLines(const Stairs_Legacy& stairs, const LandingSide& side,
-                                               const LandingLines& others);
-bool areLaidOut(const Stairs_Legacy& stairs, const LandingSide& side, const Arr<ElementId>& lines);
+std::optional<LaidOutLines> findLaidOutLines(const Stairs_Legacy& stairs, const LandingSide& side,
+                                             const LandingLines& others);
+bool areLaidOut(const Stairs_Legacy& stairs, const LandingSide& side, const LaidOutLines& lines);
 
 // Moves, adds and deletes lines. Only between the rounds of a regeneration. Where there is no room for a landing, the
 // runs come apart.

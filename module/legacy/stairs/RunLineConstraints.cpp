@@ -134,7 +134,7 @@ class MoveStairsCurveStep : public RegenStep {
         if (stairs.isSideOfRun(run, line->getId())) ids.insert(line->getId());
     }
     for (const auto& [side, lines] : stairs.getFollowingLandings())
-      for (ElementId line : lines) ids.insert(line);
+      for (ElementId line : lines.ids) ids.insert(line);
     return MovePickPredicate(ids);
   }
 

@@ -309,20 +309,30 @@ TEST(ARunInRoundedPoints, ComesBack) {
   site.sketch().run(GLine({4.5, 1.5, 0}, {4.5003, 4.4995, 0}));
   site.finish();
   site.stairs().getSketch()->startEditing();
-  CurveElem& side = *site.document.get<CurveElem>(site.stairs().getRunInfo(1)->m_leftBdryId);
+  CurveElem& side = *site.document.get<CurveElem>(site.stairs().getRunInfo(1)->m_rightBdryId);
   CDUtil::setLineEnds(side, side.getGeomCurve()->getEnd(0) + XYZ(0.0004, 0, 0), side.getGeomCurve()->getEnd(1));
   site.finish();
   const std::vector<double> drawn = shapeOf(site.stairs());
+  const auto expectAsDrawn = [&] {
+    const std::vector<double> shape = shapeOf(site.stairs());
+    ASSERT_EQ(shape.size(), drawn.size());
+    for (std::size_t i = 0; i < shape.size(); ++i) ASSERT_NEAR(shape[i], drawn[i], 1e-7);
+  };
   for (const auto& [parameter, value] : otherSizes) {
+    SCOPED_TRACE(parameter);
     const double before = site.stairs().getParameterValue(ElementId(parameter))->asDouble();
     for (const double size : {value, before}) {
       site.stairs().setParameterValue(ElementId(parameter), DoubleParameterValue(size));
       site.regenerate();
     }
-    const std::vector<double> shape = shapeOf(site.stairs());
-    ASSERT_EQ(shape.size(), drawn.size());
-    for (std::size_t i = 0; i < shape.size(); ++i) ASSERT_NEAR(shape[i], drawn[i], 1e-7) << parameter;
+    expectAsDrawn();
   }
+  for (const double by : {0.4, -0.4}) {  // also the landing
+    site.stairs().getSketch()->startEditing();
+    site.transform({site.stairs().getPrevRunId()}, shift({by, 0, 0}));
+    site.finish();
+  }
+  expectAsDrawn();
 }
 
 // A riser and a side were deleted and drawn again.
