@@ -70,9 +70,12 @@ std::optional<ChainBesideRuns> findPlaceBesideRuns(const Stairs_Legacy& stairs, 
     for (const BdryCurveInfo& piece : chain) {
       const GCurve* runCurve = findSketchCurve(stairs, run.m_runId);
       const StairsCurveData* data = getStairsCurveData(stairs.getOther<CurveElem>(piece.m_id));
-      if (!runCurve || !data || !data->belongsToRun(run.m_runId)) continue;
-      const bool runsUp = vecDot(piece.m_pCurve->unitTangent(0.5, true), runCurve->unitTangent(0.5, true)) > 0;
-      return ChainBesideRuns{piece.m_id == run.m_leftBdryId, runsUp};
+      const bool isLeft = piece.m_id == run.m_leftBdryId;  // of a side in pieces the run knows one
+      if (!runCurve || !data || !data->belongsToRun(run.m_runId) || !(isLeft || piece.m_id == run.m_rightBdryId))
+        continue;
+      const CurveNearest beside = runCurve->closestPoint(piece.m_pCurve->evaluate(0.5, true), true);
+      const bool runsUp = vecDot(piece.m_pCurve->unitTangent(0.5, true), runCurve->unitTangent(beside.param)) > 0;
+      return ChainBesideRuns{isLeft, runsUp};
     }
   return {};
 }

@@ -101,6 +101,25 @@ TEST_F(OlderStairs, IsMadeFromLinesThatRunAnyWay) {
   EXPECT_EQ(number(StairsParameter::actualNumberOfRisers), 8);
 }
 
+TEST_F(OlderStairs, GoUpTheSameWayWithASideInPieces) {
+  const std::pair<Owner<GCurve>, bool> cases[] = {{GLine({0, 0, 0}, {7, 0, 0}).copy(), true},
+                                                  {GLine({0, 0, 0}, {7, 0, 0}).copy(), false},
+                                                  {GArc({}, 3.5, {1, 0, 0}, {0, 1, 0}, 0, 4).copy(), true},
+                                                  {GArc({}, 3.5, {1, 0, 0}, {0, 1, 0}, 0, 4).copy(), false}};
+  for (const auto& [runLine, isLeft] : cases) {
+    OlderStairsSite site;
+    site.sketch().run(*runLine);
+    site.finish();
+    const XYZ foot = site.symbol().getRiserByNum(0)->m_pRiserCurve->getEnd(0);
+    const RunBoundaryInfo& run = *site.stairs().getRunInfo(0);
+    auto& side = *site.document.get<CurveElem>(isLeft ? run.m_leftBdryId : run.m_rightBdryId);
+    site.stairs().getSketch()->startEditing();
+    EXPECT_EQ(side.splitElem(side.getGeomCurve()->evaluate(0.4, true), 0.01, nullptr), ErrCode::ok);
+    site.finish();
+    EXPECT_NEAR(vecDist(site.symbol().getRiserByNum(0)->m_pRiserCurve->getEnd(0), foot), 0, 1e-9);
+  }
+}
+
 TEST_F(OlderStairs, RefusesBadSketches) {
   const auto failure = [&] {
     FailureDefinitionId id;
