@@ -30,7 +30,70 @@ void appendLoops(Arr<const GNode*>& nodes, const OwnerArr<CurveLoop>& loops) {
 // Its paths follow when it is finished.
 bool isWinderUnderCreation(const StairsRun& run) { return run.isWinderRun() && run.isUnderCreation(); }
 
+using Directions = std::vector<XYZ>;
+
+XYZ directionInPlan(const GCurve& curve) { return atHeight(curve.getEnd(1) - curve.getEnd(0), 0); }
+
+// By the tags of the boundaries, in the order of the curves' numbers.
+std::map<int, Directions> findDirectionsOfSides(const StairsRun& run, const GeomGenerator& generator) {
+  std::map<int, Directions> sides;
+  for (const Owner<CurveLoop>& path : run.getAllSupportPathCurveLoops())
+    for (const Owner<GCurve>& curve : path->getCurveArray()) {
+      CurveHist hist;
+      if (generator.getCurveHistForIdAndType(static_cast<int>(curve->getId()), CurveHistType::runSupportPath, hist))
+        continue;
+      Directions& side = sides[hist.first];
+      side.resize(std::max(side.size(), static_cast<std::size_t>(hist.second) + 1));
+      side[static_cast<std::size_t>(hist.second)] = directionInPlan(*curve);
+    }
+  return sides;
+}
+
+// For each curve of the longer side its number on the shorter one, from both ends inwards. Those that only the longer
+// one has share the numbers that are left, always in the same way.
+std::vector<int> matchCurves(const Directions& shorter, const Directions& longer) {
+  constexpr int none = -1;
+  std::vector<int> numbers(longer.size(), none);
+  const auto match = [&](std::size_t a, std::size_t b) {
+    const bool fits = vecsAreParallelApprox(shorter[a], longer[b], 1e-6);
+    if (fits) numbers[b] = static_cast<int>(a);
+    return fits;
+  };
+  std::size_t first = 0, last = shorter.size(), end = longer.size();
+  while (first < last && match(first, first)) ++first;
+  while (first < last && match(last - 1, end - 1)) --last, --end;
+  for (std::size_t next = first; first < last; ++first) {
+    std::size_t at = next;
+    while (at < end && !match(first, at)) ++at;
+    if (at < end) next = at + 1;
+  }
+  int left = 0;
+  for (int& number : numbers)
+    if (number == none) {
+      while (std::ranges::find(numbers, left) != numbers.end()) ++left;
+      number = left;
+    }
+  return numbers;
+}
+
+// The numbers of the curves change when a corner gets a fillet or steps begin to wind. A leg keeps its id.
+void keepIdsOfLegs(const Directions& before, const CurveLoop& path, int boundaryTag, GeomGenerator& generator) {
+  Directions after;
+  for (const Owner<GCurve>& curve : path.getCurveArray()) after.push_back(directionInPlan(*curve));
+  if (before.empty() || before.size() == after.size()) return;
+  const bool grows = before.size() < after.size();
+  const std::vector<int> numbers = grows ? matchCurves(before, after) : matchCurves(after, before);
+  std::vector<std::pair<CurveHist, CurveHist>> changes;
+  for (int i = 0; i < static_cast<int>(numbers.size()); ++i) {
+    const CurveHist onShorter{CurveHistType::runSupportPath, boundaryTag, numbers[static_cast<std::size_t>(i)]},
+        onLonger{CurveHistType::runSupportPath, boundaryTag, i};
+    changes.push_back(grows ? std::pair(onShorter, onLonger) : std::pair(onLonger, onShorter));
+  }
+  generator.replaceCurveHists(changes);
+}
+
 const char* generateSidePaths(StairsRun& run, GeomGenerator& generator) {
+  std::map<int, Directions> before = findDirectionsOfSides(run, generator);
   run.deleteAllSupportPathCurveLoops();
   const StairsRunCellBase* cell = run.getStairsRunCell();
   if (!cell) return "No stairs run cell.";
@@ -42,6 +105,7 @@ const char* generateSidePaths(StairsRun& run, GeomGenerator& generator) {
   for (int side = 0; side < 2; ++side) {
     Owner<CurveLoop>& path = sides[static_cast<std::size_t>(side)];
     const int boundaryTag = run.getComputedBdryCrvTag(side, 0);
+    keepIdsOfLegs(before[boundaryTag], *path, boundaryTag, generator);
     for (int i = 0; i < path->numCurves(); ++i)
       if (GCurve* curve = path->getCurve(i))
         assignCurveHist(*curve, generator, {CurveHistType::runSupportPath, boundaryTag, i});

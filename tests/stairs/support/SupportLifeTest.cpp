@@ -9,7 +9,9 @@
 #include "Velkin/Controls.h"
 #include "fixtures/Loops.h"
 #include "fixtures/OpenStairs.h"
+#include "fixtures/ShapedRuns.h"
 #include "frame/AscendraFailures.h"
+#include "frame/BuiltInParameters.h"
 #include "stairs/support/StairsSupportUtils.h"
 
 namespace {
@@ -302,6 +304,25 @@ TEST_F(LandingSupports, TheyAreMadeAgainBesideALandingHalfwayUpAFlippedStairs) {
   EXPECT_EQ(landing->getStringerArr().count(), 4);
   edit([&] { stairs->flip(&document); });
   EXPECT_EQ(landing->getStringerArr().count(), 4);
+}
+
+using WinderSupports = ShapedRunsTest;
+
+TEST_F(WinderSupports, ALegKeepsItsOwnWhenItsCornerIsRounded) {
+  StairsRun& run = addWinder(18, 2, true);
+  const ElementId upper = run.getSupportsOfSide(0).back();
+  const auto direction = [&] {
+    return asUnitOrZero(atHeight(document.get<StairsSupport>(upper)->getHostRefCrv()->unitTangent(0), 0));
+  };
+  const XYZ before = direction();
+  for (const bool isRound : {true, false}) {
+    edit([&] {
+      run.setParameterValue(ElementId(WinderParameter::hasFillet), IntegerParameterValue(isRound));
+      if (isRound) run.setParameterValue(ElementId(WinderParameter::filletRadius), DoubleParameterValue(0.5));
+    });
+    EXPECT_EQ(run.getSupportsOfSide(0).count(), isRound ? 3 : 2);
+    EXPECT_NEAR(vecDist(direction(), before), 0, 1e-9);
+  }
 }
 
 TEST_F(SupportLife, TheyAreMadeAgainForASketchedLandingAndAFlippedStairs) {
