@@ -42,21 +42,23 @@ bool areParallelLines(const GCurve& a, const GCurve& b) {
          findDrawnSense(lineA->getDirVec(), lineB->getDirVec(), std::min(a.approxLength(), b.approxLength()));
 }
 
-// Where the edge meets the side. As little as a parallel line has an arc a corner with it that begins parallel to it:
-// its circle comes back to the edge feet away.
+// As little as two parallel lines have a line and an arc a corner where they end parallel to each other: the circle
+// comes back to the line feet away.
+bool endParallel(const GCurve& a, int endA, const GCurve& b, int endB) {
+  if (!as<GArc>(&a) && !as<GArc>(&b)) return areParallelLines(a, b);
+  const double length = std::max(a.approxLength(), b.approxLength());
+  return findDrawnSense(a.unitTangent(endA, true), b.unitTangent(endB, true), length);
+}
+
 std::optional<CurveMeeting> findCornerWithSide(const GCurve& edge, int end, const GCurve& side, int nearEnd) {
-  if (areParallelLines(edge, side)) return {};
-  const double length = std::max(edge.approxLength(), side.approxLength());
-  if (as<GArc>(&side) && findDrawnSense(edge.unitTangent(end, true), side.unitTangent(nearEnd, true), length))
-    return {};
-  return findDrawnCorner(edge, side, side.getEnd(nearEnd));
+  return endParallel(edge, end, side, nearEnd) ? std::nullopt : findDrawnCorner(edge, side, side.getEnd(nearEnd));
 }
 
 // A side consists of curves of several components, which may end before their corner.
 void bringTogether(OutlinePart& side) {
   for (std::size_t i = 1; i < side.curves.size(); ++i) {
     GCurve &before = *side.curves[i - 1], &after = *side.curves[i];
-    if (vecDist(before.getEnd(1), after.getEnd(0)) <= drawingTolerance) continue;
+    if (vecDist(before.getEnd(1), after.getEnd(0)) <= drawingTolerance || endParallel(before, 1, after, 0)) continue;
     const auto corner = findDrawnCorner(before, after, before.getEnd(1));
     if (!corner) continue;
     if (const double param = before.settleParam(corner->paramA); param > before.getEndParam(1))
@@ -171,7 +173,7 @@ void joinParallelEdges(CurveLoop& outline, const GapTagHelper* gapTags) {
   for (int i = 0; i < outline.numCurves(); ++i) {
     const GCurve &before = *outline.getCurve(i), &after = *outline.getCurve((i + 1) % outline.numCurves());
     const XYZ from = before.getEnd(1), to = after.getEnd(0);
-    if (vecDist(from, to) <= drawingTolerance || !areParallelLines(before, after)) continue;
+    if (vecDist(from, to) <= drawingTolerance || !endParallel(before, 1, after, 0)) continue;
     auto line = makeOwner<GLine>(from, to);
     if (gapTags) line->setId(gapTags->getGapTag(before.getId(), after.getId()));
     outline.insertAfter(i++, std::move(line));

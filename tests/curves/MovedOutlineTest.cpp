@@ -166,6 +166,20 @@ TEST(MovedOutline, ASideOfSeveralComponentsReachesItsCornerFirst) {
   EXPECT_EQ(show(outline), "(-0.1,4,0)-(-0.1,1,0)-(0,0.98,0)-(0,0,0)-(4,0,0)-(4,4,0)-(-0.1,4,0)");
 }
 
+// A round flight may be a little wider or narrower than the edge of the landing on which it begins.
+TEST(MovedOutline, ALineJoinsASideToAnArcThatEndsBesideIt) {
+  for (const double aside : {-0.2, -0.01, 0.01, 0.2}) {
+    CurveLoop outline = polyline({{-0.1, 4, 0}, {-0.1, 0, 0}});
+    outline.append(levelArc({0, 10, 0}, 10, -pi / 2 - 0.01, -pi / 2));
+    const CurveLoop sides = polyline({{0, aside, 0}, {4, aside, 0}, {4, 4, 0}, {-0.1, 4, 0}});
+    for (const auto& side : sides.getCurveArray()) outline.appendCopy(*side);
+    outline.setIsOpen(false);
+    EXPECT_EQ(closeMovedOutline(outline, {true, false, false, false, false}, nullptr), ErrCode::ok);
+    const std::string joint = show(polyline({{0, 0, 0}, {0, aside, 0}, {4, aside, 0}}));
+    EXPECT_NE(show(outline).find(joint), std::string::npos) << show(outline);
+  }
+}
+
 // The side of a short flight goes on along the landing, but for the rounding of its ends.
 TEST(MovedOutline, ShortSidesInLineMeetWhereTheyEnd) {
   for (const double aside : {-0.0029, 0.0029})
