@@ -196,6 +196,20 @@ TEST_F(RunHandles, APreviewKeepsTheWidenedSidesOfItsLanding) {
   }
 }
 
+TEST_F(RunHandles, ASideThatGoesOutAndBackLeavesTheRunAsWideAsItsTypeWantsIt) {
+  edit([&] { type().setMinRunWidth(3.3); });
+  for (StairsRun* run : {&addRun({20, 0, 0}, {26, 0, 0}), &addSpiral(5, 1)})
+    for (const double distance : {0.1, 0.7, 1.3}) {
+      ShapeHandleControlData handle;
+      const Pick side = handleOf(*run, run->getLeftRefFace(0));
+      run->getMoveHelper()->getShapeHandleControlDataImpl(&document, nullptr, side, handle);
+      EXPECT_EQ(drag(document, side, asUnitOrZero(handle.arrow) * distance), 0);
+      run->getMoveHelper()->getShapeHandleControlDataImpl(&document, nullptr, side, handle);
+      EXPECT_EQ(drag(document, side, asUnitOrZero(handle.arrow) * -distance), 0);
+      EXPECT_EQ(run->getActualRunWidth(), 3.3);
+    }
+}
+
 TEST_F(RunHandles, ASpiralTurnsAboutItsAxisAndTakesARadius) {
   StairsRun& run = addSpiral(5, 1);
   XYZ normal, point;
