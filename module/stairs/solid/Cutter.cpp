@@ -110,6 +110,11 @@ struct PlacedRecord {
     return info().m_runType == StairsRunInfoType::Straight && run() && !isWinder() && !isSpiralRun() && !isStepped();
   }
 
+  // Two level undersides, a riser apart: the lower one goes on below the higher, lest they part.
+  bool isStepAbove(const PlacedRecord& below) const {
+    return isFlat() && !isWinder() && below.isFlat() && info().m_origin.z > below.info().m_origin.z + almostZero;
+  }
+
   bool isLast() const { return number + 1 == count(component); }
 
   // Winders and spirals are made in one piece.
@@ -256,6 +261,7 @@ class CutterBuilder {
     const int numOwn = PlacedRecord::count(m_owner), numOther = PlacedRecord::count(neighbour);
     if (m_standsAlone || numOwn == 0 || numOther == 0) return false;
     const PlacedRecord own{m_owner, isAfter ? numOwn - 1 : 0}, other{neighbour, isAfter ? 0 : numOther - 1};
+    if (!isAfter && own.isStepAbove(other)) return true;
     if (own.isPlanar() || (m_owner.isRun() && !isAfter && !own.isStepped())) return !other.isFlat();
     if (m_owner.isRun() || !other.isPlanar()) return true;
     return !isAfter && getUndersideReachDistance(other, true, getFlatRunInfoBottomElevation(own)) > shortCurveTolerance;
@@ -362,7 +368,7 @@ class CutterBuilder {
                                                            false);
     const std::vector<PlacedRecord> after = record.beside(true);
     for (const PlacedRecord& other : after)
-      if (other.isStepped())
+      if (other.isStepped() || other.isStepAbove(record))
         (landing ? offsets[other.component.getId()] : endOffset) += structuralDepthOf(other.component);
     for (const PlacedRecord& other : record.beside(false)) {
       // The last block of a run goes on behind its riser, where the undersides of winders and spirals have ended.

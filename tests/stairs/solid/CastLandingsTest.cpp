@@ -74,6 +74,25 @@ TEST_F(CastBodies, ASpiralMeetsItsLanding) {
   expectOneMassUnderAllTreads();
 }
 
+// It is as level below as the landing, which lies a riser lower or higher.
+TEST_F(CastBodies, ADeepTreadOfADrawnFlightHangsOnTheLandingBesideIt) {
+  RunSketch sketch;
+  for (const double y : {1.5, -1.5}) sketch.boundaries.append(makeOwner<GLine>(XYZ(0, y, 0), XYZ(7, y, 0)));
+  for (const double x : {0, 2, 3, 4, 5, 7}) sketch.risers.append(makeOwner<GLine>(XYZ(x, 1.5, 0), XYZ(x, -1.5, 0)));
+  sketch.path = polyline({{0, 0, 0}, {7, 0, 0}});
+  cast({"deep treads"});
+  const StairsRun &lower = addRun({-9, 0, 0}, {-3, 0, 0}), &drawn = addSketched(sketch, lower.getTopElevation());
+  const double top = drawn.getTopElevation();
+  const StairsRun& upper = addRun({10, 0, top}, {14, 0, top});
+  edit([&] {
+    StairsLanding::createAutomaticLanding(&document, lower.getId(), drawn.getId());
+    StairsLanding::createAutomaticLanding(&document, drawn.getId(), upper.getId());
+  });
+  expectOneMassUnderAllTreads();
+  cast({.name = "thinner than a riser is high", .thickness = 0.25, .depth = 0.25});
+  expectOneMassUnderAllTreads();
+}
+
 // Its bottom steps are longer than the post beside them is wide.
 TEST_F(CastBodies, ASpiralWithASteppedBottomBeginsAtItsLanding) {
   cast({.name = "stepped", .thickness = 0.6, .depth = 0.6});
