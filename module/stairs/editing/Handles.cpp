@@ -6,6 +6,8 @@
 #include "Velkin/Controls.h"
 #include "Velkin/DBView.h"
 #include "frame/Warn.h"
+#include "stairs/element/StairsType.h"
+#include "stairs/run/StairsRun.h"
 
 int getPickedTag(const Pick* pick) {
   return pick && pick->last() && !pick->last()->getTags().empty() ? pick->last()->getTags().back() : -1;
@@ -28,6 +30,12 @@ bool offerHandle(ShapeHandleControlData* data, HandleKind kind, const XYZ& posit
   data->setArrowDir(arrow);
   data->kind = static_cast<int>(kind);
   return true;
+}
+
+void setDraggedWidth(StairsRun& run, double width) {
+  const StairsType* type = run.getStairsType();
+  const bool isLeast = type && std::abs(width - type->getMinRunWidth()) < vertexTolerance;
+  run.setActualRunWidth(isLeast ? type->getMinRunWidth() : width);
 }
 
 bool looksVertically(const DBView& view) { return vecLength2d(view.getLookingDirection()) <= almostZero; }

@@ -11,6 +11,7 @@ class DBView;
 class Element;
 class Face;
 class ShapeHandleControlData;
+class StairsRun;
 class TrfInfo;
 
 // What the handles of runs and landings share. A handle is a face or curve of its element, picked by its tag.
@@ -23,6 +24,10 @@ void addHandlePick(const Element& element, int tag, crs::Set<Pick>& picks);
 void addHandlePick(const Element& element, const Face* face, crs::Set<Pick>& picks);  // a debug warning for none
 // Fills the data, when there are any, and answers true.
 bool offerHandle(ShapeHandleControlData* data, HandleKind kind, const XYZ& position, const XYZ& arrow = {});
+
+// A side that goes out and back ends a hair beside where it was. The least width of the type is meant then, for each
+// narrower run has a warning.
+void setDraggedWidth(StairsRun& run, double width);
 
 bool looksVertically(const DBView& view);
 

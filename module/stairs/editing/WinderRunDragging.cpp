@@ -116,7 +116,7 @@ Err StairsWinderRunCell::dragSide(const Face& side, int leg, const XYZ& drag) {
   if (const Err err = offsetRunPath(legs, toRight / 2)) return warnAnd("Failed to calculate new base lines!", err);
   if (failed(roundLegsToTreads(run, legs, run.getActualNumberOfTreads(), width, leg != 0)))
     return warnAnd(notRoundedText);
-  run.setActualRunWidth(width);
+  setDraggedWidth(run, width);
   setBasePath(legs);
   return ErrCode::ok;
 }

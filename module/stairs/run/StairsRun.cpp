@@ -299,13 +299,8 @@ bool StairsRun::validateCutPlanePos() const { return getTopElevation() - almostZ
 
 // -- Widths
 
-// A side that is dragged out and back brings the least width of the type back but for rounding, and each narrower run
-// has a warning.
 void StairsRun::setActualRunWidth(double width) {
-  if (!(width > almostZero)) return;
-  const StairsType* type = getStairsType();
-  if (type && doublesAlmostEqual(width, type->getMinRunWidth())) width = type->getMinRunWidth();
-  setField(m_actualRunWidth, width, AtomKind::parameter, RunParameter::actualRunWidth);
+  if (width > almostZero) setField(m_actualRunWidth, width, AtomKind::parameter, RunParameter::actualRunWidth);
 }
 
 bool StairsRun::checksRunWidth(double width) const {

@@ -41,7 +41,7 @@ Err StairsStraightRunCell::dragSide(const Face& side, const Trf& trf) {
   GLine moved(line);
   moved.move(outwards * (growth / 2));
   setBasePath(&moved);
-  run.setActualRunWidth(run.getActualRunWidth() + growth);
+  setDraggedWidth(run, run.getActualRunWidth() + growth);
   return ErrCode::ok;
 }
 

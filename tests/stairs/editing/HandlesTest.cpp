@@ -198,7 +198,7 @@ TEST_F(RunHandles, APreviewKeepsTheWidenedSidesOfItsLanding) {
 
 TEST_F(RunHandles, ASideThatGoesOutAndBackLeavesTheRunAsWideAsItsTypeWantsIt) {
   edit([&] { type().setMinRunWidth(3.3); });
-  for (StairsRun* run : {&addRun({20, 0, 0}, {26, 0, 0}), &addSpiral(5, 1)})
+  for (StairsRun* run : {&addRun({20, 0, 0}, {26, 0, 0}), &addSpiral(5, 1), &addWinder(14, 2, true)})
     for (const double distance : {0.1, 0.7, 1.3}) {
       ShapeHandleControlData handle;
       const Pick side = handleOf(*run, run->getLeftRefFace(0));

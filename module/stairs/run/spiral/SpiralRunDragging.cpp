@@ -3,6 +3,7 @@
 #include "Orbisk/Face.h"
 #include "Tarvek/TrfInfo.h"
 #include "frame/Warn.h"
+#include "stairs/editing/Handles.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/run/RunPath.h"
 #include "stairs/run/StairsRun.h"
@@ -48,7 +49,7 @@ Err StairsSpiralRunCell::dragSide(const Face& side, const Trf& trf) {
   const double width = run.getActualRunWidth() + growth;
   const double radius = getBasePathRadius() + (isOuterSide ? growth : -growth) / 2;
   if (width <= almostZero || width / 2 + almostZero > radius || !setRadius(radius)) return ErrCode::failed;
-  run.setActualRunWidth(width);
+  setDraggedWidth(run, width);
   return ErrCode::ok;
 }
 
