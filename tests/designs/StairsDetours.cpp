@@ -183,7 +183,7 @@ std::vector<Detour> stairsDetours() {
       {"offset at the ground", beginHigher},
       {"offset at the top", endLower},
       {"tread depth", changeTreadDepth, MovesEnds},
-      {"riser count", changeRiserCount, LastBackFirst},
+      {"riser count", changeRiserCount, OneAtATime},
       {"width", changeWidth, InAnyOrder, true},
       {"riser at the end", changeEndRiser<true>, LastBackFirst, true},
       {"riser at the beginning", changeEndRiser<false>, LastBackFirst, true},

@@ -112,12 +112,12 @@ class UnPinStairsCallBack : public AfterExecutionCallback {
 
   Err fillNewStoreys(ADocument& document) const {
     const auto* multistory = document.get<MultistoryStairs>(m_multistoryId);
-    Arr<ElementId> levels = Storeys::sorted(document, m_dividingLevels);
+    const Arr<ElementId> levels = Storeys::sorted(document, m_dividingLevels);
     ElementIdSet served = m_emptyLevels;
     for (ElementId level : levels)
       if (multistory->findStairsOnLevel(level)) served.insert(level);
-    if (std::all_of(levels.begin(), levels.end() - 1, [&](ElementId level) { return served.contains(level); }))
-      return ErrCode::ok;
+    const auto isServed = [&](const auto& storey) { return served.contains(storey.first); };
+    if (std::ranges::all_of(Storeys::between(document, levels), isServed)) return ErrCode::ok;
     // The new stairs are copies, so the members must have settled.
     if (const Err err = document.regenerate("UnPinStairsCallBack")) return err;
     auto* settled = document.get<MultistoryStairs>(m_multistoryId);
