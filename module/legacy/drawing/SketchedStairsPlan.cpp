@@ -26,7 +26,7 @@ constexpr int root = 1073741822, mainGroup = 1, text = 1789569705, dragHandle = 
 }
 
 double getUsualTextSize(const DBView& view) {
-  return annotationSetting(AnnotationSetting::olderStairsText, view.getDocument()->getAUnits_());
+  return annotationSetting(AnnotationSetting::olderStairsText, view.getDocAccess().getDocument()->getAUnits_());
 }
 
 Owner<GText> makePlanText(const AString& words, double sizeOnPaper, const DBView& view, const XYZ& position) {

@@ -43,6 +43,12 @@ TEST_F(SketchedDrawings, FloorPlanBreaksAtTheCutLine) {
   EXPECT_EQ(plan.texts, std::vector<std::string>{"UP"});
 }
 
+TEST_F(SketchedDrawings, AnOpenSketchShowsInAPassingView) {
+  drawStraight();
+  const DBViewPlan passing(&document, ground);  // that is never added
+  EXPECT_TRUE(passing.getGRep_Impl(stairsId));
+}
+
 TEST_F(SketchedDrawings, StringersCanBeSplitByTheLineAlone) {
   drawStraight();
   finish();
