@@ -128,9 +128,16 @@ class RiserPlacer {
     };
     const Interval drawn = line.getGeomCurve()->getEndParams();
     const double middle = (drawn.start + drawn.end) / 2;
+    // Both sides pass it the same way up. Where a piece of a round side is not known to be the run's, another piece may
+    // lie across the circle, and passes it downwards.
+    const auto passesUp = [&](const RiserEnd& end, const Arr<BdryCurveInfo>& side) {
+      return vecCross2d(line.getGeomCurve()->unitTangent(end.onRiser),
+                        side[end.index].m_pCurve->unitTangent(end.onBoundary)) > 0;
+    };
     if (const RunBoundaryInfo* run = m_stairs.findRunOfRiser(line.getId()))
-      if (const auto ends = betweenSidesOf(*run);
-          ends && stretchOf(*ends).start < middle && stretchOf(*ends).end > middle)
+      if (const auto ends = betweenSidesOf(*run); ends && stretchOf(*ends).start < middle &&
+                                                  stretchOf(*ends).end > middle &&
+                                                  passesUp((*ends)[0], leftSide) == passesUp((*ends)[1], rightSide))
         return ends;
 
     std::optional<RiserEnds> best = between(-1, -1);

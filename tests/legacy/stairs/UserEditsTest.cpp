@@ -389,6 +389,27 @@ TEST(LinesInTheirPlace, BelongToTheirRunInPieces) {
   }
 }
 
+// Its upper risers reach the lower piece, too, on the far side of the circle.
+TEST(ARoundSideInPieces, KeepsItsRisersWhenAllLinesMove) {
+  for (const bool turnsLeft : {true, false}) {
+    Site site;
+    site.sketch().run(GArc({}, 3.5, {1, 0, 0}, {0, turnsLeft ? 1. : -1., 0}, 0, 4));
+    site.finish();
+    const RunBoundaryInfo& run = *site.stairs().getRunInfo(0);
+    auto& inner = *site.document.get<CurveElem>(turnsLeft ? run.m_leftBdryId : run.m_rightBdryId);
+    site.stairs().getSketch()->startEditing();
+    ASSERT_EQ(inner.splitElem(inner.getGeomCurve()->evaluate(0.4, true), 0.01, nullptr), ErrCode::ok);
+    site.finish();
+    const std::vector<double> drawn = shapeOf(site.stairs());
+    site.stairs().getSketch()->startEditing();
+    site.transform(site.allLines(), shift({1.3, 0.7, 0}));
+    site.finish();
+    const std::vector<double> moved = shapeOf(site.stairs());
+    ASSERT_EQ(moved.size(), drawn.size());
+    for (std::size_t i = 0; i < moved.size(); ++i) ASSERT_NEAR(moved[i], drawn[i], 1e-9);
+  }
+}
+
 // The lower flight is wider on one side. There its landing is dragged along, on the other side it follows the flights.
 TEST(ASideMovedByHand, KeepsItsDistance) {
   Site site;
