@@ -292,6 +292,17 @@ bool overlapSideways(const SupportCurveEnd& self, const SupportCurveEnd& other) 
   return sides.start < self.body.maxX - drawingTolerance && sides.end > self.body.minX + drawingTolerance;
 }
 
+// What the second one, which follows on the same landing, leaves of the first one. Without room for the edge between
+// them two that run back have none beside each other: their bodies lie towards that edge. Then the one that reaches
+// farther goes on alone.
+double computeLengthBeside(const SupportCurveEnd& self, const SupportCurveEnd& other) {
+  if (self.isOnRun || self.component != other.component || !runsBack(self, other)) return HUGE_VAL;
+  const Interval sides = findSidesBeside(self, other);
+  const bool isPast = self.body.minX + self.body.maxX > 0 ? sides.start > self.body.maxX - drawingTolerance
+                                                          : sides.end < self.body.minX + drawingTolerance;
+  return isPast ? HUGE_VAL : vecDot(other.opposite().point() - self.opposite().point(), walkingDirection(self, true));
+}
+
 // What the cuts at its ends leave of the shortest edge; below zero where they cross.
 double computeLengthBetween(const SupportCurveEnd& start, const SupportCurveEnd& previous, const SupportCurveEnd& next,
                             bool mitresSlopesOfWinders) {
@@ -399,7 +410,9 @@ std::vector<bool> findShortSupports(const std::vector<SupportInRow>& row, bool i
     if (!hasRoomInBend(*row[at].start.curve, row[at].start.body)) return -unlimited;
     const SupportCurveEnd before = previous < 0 ? SupportCurveEnd() : row[previous].start.opposite(),
                           after = next < 0 ? SupportCurveEnd() : row[next].start;
-    const double length = computeLengthBetween(row[at].start, before, after, false);
+    double length = computeLengthBetween(row[at].start, before, after, false);
+    if (before.curve) length = std::min(length, computeLengthBeside(row[at].start, before));
+    if (after.curve) length = std::min(length, computeLengthBeside(row[at].start.opposite(), after));
     // Two that lie beside each other never meet without it, however little it fills.
     const bool fillsGap = length > -vertexTolerance && before.curve && after.curve && findSupportSense(before, after) &&
                           !overlapSideways(before, after);

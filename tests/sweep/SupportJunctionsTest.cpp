@@ -43,6 +43,14 @@ TEST(SupportJunctions, AShortSupportLeavesItsRoomToItsNeighbours) {
       {"a hair between two in line", {{0, 0, 0}, {5, 0, 0}, {5.003, 0, 0}, {10, 0, 0}}, "x-x", "x-x"},
       {"a cut corner", {{0, 0, 0}, {5, 0, 0}, {5.1, 0.1, 0}, {5.1, 5, 0}}, "x-x", "xxx"},
       {"the shorter of two", {{0, 0, 0}, {5, 0, 0}, {5.05, 0.05, 0}, {5.15, 0.35, 0}, {5.15, 5, 0}}, "x-xx", "xxxx"},
+      {"a bay without room for two",
+       {{0, 0, 0}, {5, 0, 0}, {5, 1, 0}, {5.3, 1, 0}, {5.3, 0, 0}, {9, 0, 0}},
+       "xxxxx",
+       "x---x"},
+      {"one that goes farther back",
+       {{0, 0, 0}, {5, 0, 0}, {5, 3, 0}, {5.3, 3, 0}, {5.3, 1, 0}, {9, 1, 0}},
+       "xxxxx",
+       "xx--x"},
   };
   for (const auto& c : cases)
     for (const bool mirrored : {false, true}) {
