@@ -149,12 +149,16 @@ class UpdateRailingRegistedLocationRegenStep : public RailingStep<> {
 };
 
 // By old location, the path that has most of the flights' sides of the one there; their ids tell, wherever they lie
-// now. Those of a drawn landing's edges do not, which a flip exchanges. Where there is none a railing stays at its
-// location if that is free, takes another free one, or has lost its path.
-std::vector<int> findNewLocations(const OwnerArr<CurveLoop>& oldPaths, const OwnerArr<CurveLoop>& newPaths) {
+// now. Those of a drawn landing's edges do not, which a flip exchanges. Where two paths become one, it goes to the one
+// that has a railing. Where there is none a railing stays at its location if that is free, takes another free one, or
+// has lost its path.
+std::vector<int> findNewLocations(const OwnerArr<CurveLoop>& oldPaths, const OwnerArr<CurveLoop>& newPaths,
+                                  const Arr<int>& taken) {
   struct Match {
+    bool hasRailing;
     double climb;
     int from, to;
+    auto rank() const { return std::pair(hasRailing, climb); }
   };
   std::vector<Match> matches;
   for (int from = 0; from < oldPaths.count(); ++from)
@@ -163,9 +167,9 @@ std::vector<int> findNewLocations(const OwnerArr<CurveLoop>& oldPaths, const Own
       for (const Owner<GCurve>& curve : oldPaths[from]->getCurveArray())
         if (std::ranges::count(newPaths[to]->getCurveArray(), curve->getId(), &GCurve::getId))
           climb += std::abs(curve->getEnd(1).z - curve->getEnd(0).z);
-      if (climb > almostZero) matches.push_back({climb, from, to});
+      if (climb > almostZero) matches.push_back({std::ranges::count(taken, from) > 0, climb, from, to});
     }
-  std::ranges::stable_sort(matches, std::greater(), &Match::climb);
+  std::ranges::stable_sort(matches, std::greater(), &Match::rank);
   std::vector<int> locations(oldPaths.size(), -1);
   const auto isTaken = [&](int location) { return std::ranges::count(locations, location) > 0; };
   for (const Match& match : matches)
@@ -190,7 +194,7 @@ RUNTIME_CLASS_TEST_ONLY(UpdateRailingRegistedLocationRegenStep)
 
 void RailingUtils::keepRailingsAtTheirPaths(const StairsElement& stairs, const OwnerArr<CurveLoop>& newPaths) {
   const OwnerArr<CurveLoop>& oldPaths = stairs.getStairsRailingPaths();
-  const std::vector<int> locations = findNewLocations(oldPaths, newPaths);
+  const std::vector<int> locations = findNewLocations(oldPaths, newPaths, getTakenRailingLocations(stairs));
   for (ElementId id : stairs.getRegisteredRailings()) {
     auto* railing = stairs.getOther<BaseRailing>(id);
     const int old = railing && railing->isHostedByStairsOrItsComponent(&stairs) ? railing->getRegisteredLocation() : -1;

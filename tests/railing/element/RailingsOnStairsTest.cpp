@@ -202,6 +202,21 @@ TEST(RailingsOnStairs, StayOnTheirSideWhenTheStairsGetsOtherPaths) {
   }
 }
 
+// Without the branch two of the three paths become one, to which either railing goes.
+TEST(RailingsOnStairs, StayWhereTheirPathJoinsOneWithoutARailing) {
+  int numLeft = 0;
+  for (const int deleted : {0, 1, 2}) {
+    HouseWithRailings house(lowTurn);
+    house.editInMode([&] { addBranch(house); });
+    house.edit([&] { house.document.deleteElementAndChildren(house.railing(deleted).getId()); });
+    house.editInMode([&] { house.document.deleteElementAndChildren(house.document.all<StairsRun>()[2]->getId()); });
+    numLeft += house.railings().count();
+    for (const BaseRailing* railing : house.railings())
+      EXPECT_EQ(showPath(*railing), showStairsPath(house.stairs(), railing->getRegisteredLocation()));
+  }
+  EXPECT_EQ(numLeft, 2 + 2 + 1);
+}
+
 // The other side stands at a wall.
 TEST(RailingsOnStairs, StayOnTheirSideWhenTheStairsIsFlipped) {
   using Flip = std::function<void(House&)>;
