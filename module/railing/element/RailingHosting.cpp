@@ -69,6 +69,7 @@ std::optional<PlaceOnStairs> BaseRailing::findPlaceOnStairs() const {
 
 // Off the stairs it remembers where it comes from.
 void BaseRailing::updatePlaceOnStairs() {
+  if (!railingHasHost()) return setPlaceOnStairs({});
   if (!is9XRailing() || !getHostingStairsElement()) return;
   const std::optional<PlaceOnStairs> last = SketchOnStairs::Stand::of(*this).lastPlace,
                                      now = last ? findPlaceOnStairs() : std::nullopt;
@@ -87,6 +88,8 @@ void BaseRailing::setHostId_(ElementId hostId) {
   const auto* component = getOther<StairsRunAndLanding>(hostId);
   const ElementId componentId = component ? hostId : invalidElementId;
   const ElementId stairsId = component ? component->getStairsId() : hostId;
+  // One that was taken off its stairs comes back to the flight on which it lay.
+  const bool keepsPlace = railingHasHost() != hostId.isValid() && !usesRegenStepBasedTransformations();
   if (componentId != m_stairsComponentId || stairsId != m_stairsId) {
     const bool was9X = is9XRailing();
     // Older stairs all have the same two paths: from one to another a railing keeps its side.
@@ -112,7 +115,7 @@ void BaseRailing::setHostId_(ElementId hostId) {
     if (usesRegenStepBasedTransformations()) resetOnHostPosition();
     if (is9XRailing() != was9X) updateSketchControlsData();
   }
-  if (!usesRegenStepBasedTransformations()) setPlaceOnStairs({});
+  if (!usesRegenStepBasedTransformations() && !keepsPlace) setPlaceOnStairs({});
   setStairsSubelementKeys({});
 }
 

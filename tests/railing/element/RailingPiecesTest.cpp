@@ -185,6 +185,30 @@ TEST_F(RailingPieces, StayOnTheTurnsOfARunThatIsFlippedAlone) {
     EXPECT_LT(measureDistance(expected, piece->evaluate(0.5, true)), 0.01);
 }
 
+TEST_F(RailingPieces, ComeBackToTheirTurnWhenTheyWereTakenOffTheStairs) {
+  build(Plan::Spiral);
+  for (const BaseRailing* whole : document.all<BaseRailing>()) {
+    const ElementId id = split(whole->getId(), railOf(whole->getId()).back()->evaluate(0.4, true))[1];
+    BaseRailing& piece = *document.get<BaseRailing>(id);
+    const ElementId host = piece.getHostId();
+    const double height = railOf(id).back()->getEnd(1).z;
+    change([&] { piece.removeHost(); });
+    EXPECT_LT(railOf(id).back()->getEnd(1).z, height - 5);
+    change([&] { piece.setHostId(host); });
+    EXPECT_NEAR(railOf(id).back()->getEnd(1).z, height, 1e-6);
+
+    // Drawn again meanwhile, it is like a new one.
+    change([&] { piece.removeHost(); });
+    change([&] {
+      CurveLoop path;
+      for (Owner<GCurve>& curve : piece.getPath()) path.append(std::move(curve));
+      piece.setPath(&path);
+    });
+    change([&] { piece.setHostId(host); });
+    EXPECT_LT(railOf(id).back()->getEnd(1).z, height - 5);
+  }
+}
+
 // The sketch beside the well closes.
 TEST_F(RailingPieces, BeginWhereTheyDidWhenTheyNoLongerFollowTheStairs) {
   build(Plan::RoundAWell);
