@@ -137,15 +137,13 @@ static bool canKeepItsTop(const StairsRun& run) {
          (!run.getLogicJoinInfo().findAtEnd(EndTypes::ET_RunEnd) || (below && below->getIsAutomatic()));
 }
 
-// Also without the first or the last riser of the stairs, which may come back.
+// Also without the risers that are switched off, which may come back.
 static bool endOnTheirFloor(const StairsElement& stairs, const ElementIdSet& components) {
-  ElementIdSet highest, lowest;
-  stairs.getTopAndBottomRuns(highest, lowest);
-  const auto lacksRiser = [&](const ElementIdSet& runs, bool (StairsRun::*hasRiser)() const) {
-    return std::ranges::any_of(runs, [&](ElementId id) { return !(stairs.getOther<StairsRun>(id)->*hasRiser)(); });
-  };
-  const int mostMissing =
-      lacksRiser(highest, &StairsRun::getEndWithRiser) + lacksRiser(lowest, &StairsRun::getBeginWithRiser);
+  int mostMissing = 0;
+  for (ElementId id : stairs.getStairsRuns()) {
+    const auto* run = stairs.getOther<StairsRun>(id);
+    mostMissing += !run->getBeginWithRiser() + !run->getEndWithRiser();
+  }
   return std::ranges::any_of(components, [&](ElementId id) {
     const auto* component = stairs.getOther<StairsRunAndLanding>(id);
     for (int missing = 0; component && missing <= mostMissing; ++missing)

@@ -233,15 +233,16 @@ TEST_F(FinalState, ARiserThatIsSwitchedOffKeepsItsPlaceWhileALandingMoves) {
   StairsRun &lower = addRun({0, 0, 0}, {9, 0, 0}), &upper = addRun({13, 0, 5}, {22, 0, 5});
   join(lower, upper);
   const std::string before = describe(*stairs);
-  for (const bool atTop : {true, false})
-    for (const double way : {0.5, -1.}) {
-      const auto turn = [&](bool on) { atTop ? upper.setEndWithRiser(on) : lower.setBeginWithRiser(on); };
-      edit([&] { turn(false); });
-      const double top = lower.getRelativeTopElevation();
-      for (const double height : {top + way, top}) edit([&] { lower.setRelativeTopElevationForAPI(height); });
-      edit([&] { turn(true); });
-      EXPECT_EQ(describe(*stairs), before) << atTop << " " << way;
-    }
+  for (StairsRun* run : {&lower, &upper})
+    for (const auto setRiser : {&StairsRun::setBeginWithRiser, &StairsRun::setEndWithRiser})
+      for (const double way : {0.5, -1.}) {
+        edit([&] { (run->*setRiser)(false); });
+        const double top = lower.getRelativeTopElevation();
+        for (const double height : {top + way, top}) edit([&] { lower.setRelativeTopElevationForAPI(height); });
+        edit([&] { (run->*setRiser)(true); });
+        EXPECT_EQ(describe(*stairs), before)
+            << (run == &lower) << (setRiser == &StairsRun::setBeginWithRiser) << " " << way;
+      }
 }
 
 // The flight between landings that were drawn cannot get shorter, so the last one does.
