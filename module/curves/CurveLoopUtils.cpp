@@ -125,7 +125,7 @@ std::optional<CurveLoopPosition> findCurveIndexContainingPoint(const XYZ& point,
     const GCurve* curve = loop.getCurve(i);
     if (!curve) continue;
     const auto foot = curve->projectPoint(atHeight(point, curve->getEnd(0).z));
-    if (foot && foot->within && foot->distance < almostZero) return CurveLoopPosition(&loop, i, foot->param);
+    if (foot && foot->within && foot->distance < vertexTolerance) return CurveLoopPosition(&loop, i, foot->param);
   }
   return std::nullopt;
 }

@@ -41,7 +41,7 @@ Owner<CurveLoop> makeOutlineBetweenSides(const CurveLoop* left, const CurveLoop*
 CurveId numberCurves(CurveLoop& loop, CurveId first = 0);
 
 const GCurve* findNearestCurveByPoint(const CurveLoop& loop, const XYZ& point);
-// The first curve on which the point lies in plan.
+// The first curve on which the point lies in plan. Where a mark passes a rail is known to some 1e-8 feet only.
 std::optional<CurveLoopPosition> findCurveIndexContainingPoint(const XYZ& point, const CurveLoop& loop);
 }  // namespace StairsGRepUtils
 

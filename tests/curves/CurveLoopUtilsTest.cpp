@@ -81,10 +81,12 @@ TEST(CurveLoopUtils, FindsCurvesByPoint) {
   const CurveLoop loop = polyline({{0, 0, 10}, {4, 0, 10}, {4, 4, 10}});
   EXPECT_EQ(findNearestCurveByPoint(loop, {5, 3, 10})->getId(), 2u);
   EXPECT_EQ(findNearestCurveByPoint(loop, {1, 9, 10})->getId(), 2u) << "not the line's extension";
-  const auto found = findCurveIndexContainingPoint({4, 3, 0}, loop);
-  ASSERT_TRUE(found);
-  EXPECT_EQ(found->curveIndex, 1);
-  EXPECT_DOUBLE_EQ(found->param, 3);
+  for (const double beside : {0., 1e-8}) {
+    const auto found = findCurveIndexContainingPoint({4 + beside, 3, 0}, loop);
+    ASSERT_TRUE(found);
+    EXPECT_EQ(found->curveIndex, 1);
+    EXPECT_DOUBLE_EQ(found->param, 3);
+  }
   EXPECT_FALSE(findCurveIndexContainingPoint({5, 0, 0}, loop)) << "beyond the end of the line";
 }
 
