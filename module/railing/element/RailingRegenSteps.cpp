@@ -150,15 +150,15 @@ class UpdateRailingRegistedLocationRegenStep : public RailingStep<> {
 
 // By old location, the path that has most of the flights' sides of the one there; their ids tell, wherever they lie
 // now. Those of a drawn landing's edges do not, which a flip exchanges. Where two paths become one, it goes to the one
-// that has a railing. Where there is none a railing stays at its location if that is free, takes another free one, or
-// has lost its path.
+// that has a railing, and where one becomes two, to the one without pieces of another railing. Where there is none a
+// railing stays at its location if that is free, takes another free one, or has lost its path.
 std::vector<int> findNewLocations(const OwnerArr<CurveLoop>& oldPaths, const OwnerArr<CurveLoop>& newPaths,
-                                  const Arr<int>& taken) {
+                                  const Arr<int>& taken, const Arr<int>& withPieces) {
   struct Match {
-    bool hasRailing;
+    bool hasRailing, isFree;
     double climb;
     int from, to;
-    auto rank() const { return std::pair(hasRailing, climb); }
+    auto rank() const { return std::tuple(hasRailing, isFree, climb); }
   };
   std::vector<Match> matches;
   for (int from = 0; from < oldPaths.count(); ++from)
@@ -167,7 +167,8 @@ std::vector<int> findNewLocations(const OwnerArr<CurveLoop>& oldPaths, const Own
       for (const Owner<GCurve>& curve : oldPaths[from]->getCurveArray())
         if (std::ranges::count(newPaths[to]->getCurveArray(), curve->getId(), &GCurve::getId))
           climb += std::abs(curve->getEnd(1).z - curve->getEnd(0).z);
-      if (climb > almostZero) matches.push_back({std::ranges::count(taken, from) > 0, climb, from, to});
+      if (climb > almostZero)
+        matches.push_back({std::ranges::count(taken, from) > 0, !std::ranges::count(withPieces, to), climb, from, to});
     }
   std::ranges::stable_sort(matches, std::greater(), &Match::rank);
   std::vector<int> locations(oldPaths.size(), -1);
@@ -194,7 +195,8 @@ RUNTIME_CLASS_TEST_ONLY(UpdateRailingRegistedLocationRegenStep)
 
 void RailingUtils::keepRailingsAtTheirPaths(const StairsElement& stairs, const OwnerArr<CurveLoop>& newPaths) {
   const OwnerArr<CurveLoop>& oldPaths = stairs.getStairsRailingPaths();
-  const std::vector<int> locations = findNewLocations(oldPaths, newPaths, getTakenRailingLocations(stairs));
+  const std::vector<int> locations =
+      findNewLocations(oldPaths, newPaths, getTakenRailingLocations(stairs), findPathsWithPieces(stairs, newPaths));
   for (ElementId id : stairs.getRegisteredRailings()) {
     auto* railing = stairs.getOther<BaseRailing>(id);
     const int old = railing && railing->isHostedByStairsOrItsComponent(&stairs) ? railing->getRegisteredLocation() : -1;

@@ -1,7 +1,10 @@
 #include "railing/element/RailingUtils.h"
 
+#include "Lumora/CurveTools.h"
 #include "Orbisk/CurveLoop.h"
+#include "Orbisk/Plane.h"
 #include "TolvaneDB/ElemDepFunctions.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "stairs/element/StairsElement.h"
@@ -34,6 +37,30 @@ ElementIdSet RailingUtils::getHostedRailings(const Element& stairs, bool skipReg
       railings.insert(id);
   }
   return railings;
+}
+
+Arr<int> RailingUtils::findPathsWithPieces(const StairsElement& stairs, const OwnerArr<CurveLoop>& paths) {
+  const auto flatten = [](const CurveLoop& path) {
+    OwnerArr<GCurve> flat;
+    for (const Owner<GCurve>& curve : path.getCurveArray())
+      if (Owner<GCurve> inPlan = projectCurveOnToPlane(*curve, Plane())) flat.append(std::move(inPlan));
+    return flat;
+  };
+  Arr<int> found;
+  for (ElementId id : getHostedRailings(stairs, true)) {
+    const Owner<CurveLoop> piece = stairs.getOther<BaseRailing>(id)->getPathLoop(false, true);
+    if (!piece) continue;
+    const OwnerArr<GCurve> curves = flatten(*piece);
+    for (int i = 0; i < paths.count(); ++i) {
+      const OwnerArr<GCurve> path = flatten(*paths[i]);
+      const auto runsAlongPath = [&](const Owner<GCurve>& curve) {
+        return std::ranges::any_of(
+            path, [&](const Owner<GCurve>& other) { return !findDrawnOverlaps(*curve, *other).empty(); });
+      };
+      if (!std::ranges::count(found, i) && std::ranges::any_of(curves, runsAlongPath)) found.append(i);
+    }
+  }
+  return found;
 }
 
 bool RailingUtils::getRailingPathLocation(const OwnerArr<CurveLoop>& paths, int index, bool useFirstPath) {

@@ -22,5 +22,7 @@ bool isRightRail(int index);
 // Whether a railing runs against that path of a stairs: when the path leads downhill, or, by the first path, every
 // other one.
 bool getRailingPathLocation(const OwnerArr<CurveLoop>& paths, int index, bool useFirstPath);
+// The indexes of the paths along which railings stand that do not follow one, such as the pieces of one that was split.
+Arr<int> findPathsWithPieces(const StairsElement& stairs, const OwnerArr<CurveLoop>& paths);
 
 }  // namespace RailingUtils

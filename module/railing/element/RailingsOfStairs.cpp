@@ -98,9 +98,13 @@ Err StairsUtils::createRailingsForStairs(ADocument* document, Element* stairsOrR
   ElementId typeId = getOrAssignRailingsTypeForStairs(document, host->getHostType().kind == HostKind::Ramp);
   if (typeId == RailingsTypeChoice::byDefault)
     typeId = getSymbolIdMgr(document)->getDefaultElementTypeId(TypeKinds::railing.group);
+  Arr<int> skipped = pathsWithoutRailing ? *pathsWithoutRailing : Arr<int>();
+  if (const auto* stairs = as<StairsElement>(stairsOrRamp))
+    std::ranges::copy(RailingUtils::findPathsWithPieces(*stairs, stairs->getStairsRailingPaths()),
+                      std::back_inserter(skipped));
   if (typeId.isValid())
     return createRailingsForStairs(document, stairsOrRamp->getId(), instanceTag, typeId, railingIds,
-                                   RailingPlacement::getDefaultPlacementPos(), pathsWithoutRailing);
+                                   RailingPlacement::getDefaultPlacementPos(), &skipped);
   host->setRailingsCreated();
   return ErrCode::ok;
 }

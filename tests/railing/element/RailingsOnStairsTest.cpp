@@ -217,6 +217,31 @@ TEST(RailingsOnStairs, StayWhereTheirPathJoinsOneWithoutARailing) {
   EXPECT_EQ(numLeft, 2 + 2 + 1);
 }
 
+TEST(RailingsOnStairs, LeaveASideToThePiecesOfOneThatWasSplitWhenAFlightIsDrawnAgain) {
+  for (const int split : {0, 1}) {
+    HouseWithRailings house(lowTurn);
+    const auto showAll = [&] {
+      std::multiset<std::string> paths;
+      for (const BaseRailing* railing : house.railings()) paths.insert(showPath(*railing));
+      return paths;
+    };
+    house.edit([&] {
+      BaseRailing& railing = house.railing(split);
+      EXPECT_EQ(splitElement(railing, {.point = railing.getPath()[0]->evaluate(0.5, true)}), ErrCode::ok);
+    });
+    const std::multiset<std::string> before = showAll();
+    EXPECT_EQ(before.size(), 3U);
+    const Owner<CurveLoop> path = house.run(1).getStairsPath();
+    const double bottom = house.run(1).getBottomElevation();
+    const GLine line(atHeight(path->first()->getEnd(0), bottom), atHeight(path->last()->getEnd(1), bottom));
+    house.editInMode([&] { house.document.deleteElementAndChildren(house.runs[1]); });
+    house.editInMode([&] {
+      StairsRun::createStraightRun(&house.document, house.stairsId, &line, StairsRunLocationPathJustification::Center);
+    });
+    EXPECT_EQ(showAll(), before);
+  }
+}
+
 // The other side stands at a wall.
 TEST(RailingsOnStairs, StayOnTheirSideWhenTheStairsIsFlipped) {
   using Flip = std::function<void(House&)>;
