@@ -40,25 +40,22 @@ ElementIdSet RailingUtils::getHostedRailings(const Element& stairs, bool skipReg
 }
 
 Arr<int> RailingUtils::findPathsWithPieces(const StairsElement& stairs, const OwnerArr<CurveLoop>& paths) {
-  const auto flatten = [](const CurveLoop& path) {
-    OwnerArr<GCurve> flat;
+  const auto addInPlan = [](const CurveLoop& path, OwnerArr<GCurve>& flat) {
     for (const Owner<GCurve>& curve : path.getCurveArray())
       if (Owner<GCurve> inPlan = projectCurveOnToPlane(*curve, Plane())) flat.append(std::move(inPlan));
-    return flat;
   };
+  OwnerArr<GCurve> pieces;
+  for (ElementId id : getHostedRailings(stairs, true))
+    if (const Owner<CurveLoop> piece = stairs.getOther<BaseRailing>(id)->getPathLoop(false, true))
+      addInPlan(*piece, pieces);
   Arr<int> found;
-  for (ElementId id : getHostedRailings(stairs, true)) {
-    const Owner<CurveLoop> piece = stairs.getOther<BaseRailing>(id)->getPathLoop(false, true);
-    if (!piece) continue;
-    const OwnerArr<GCurve> curves = flatten(*piece);
-    for (int i = 0; i < paths.count(); ++i) {
-      const OwnerArr<GCurve> path = flatten(*paths[i]);
-      const auto runsAlongPath = [&](const Owner<GCurve>& curve) {
-        return std::ranges::any_of(
-            path, [&](const Owner<GCurve>& other) { return !findDrawnOverlaps(*curve, *other).empty(); });
-      };
-      if (!std::ranges::count(found, i) && std::ranges::any_of(curves, runsAlongPath)) found.append(i);
-    }
+  for (int i = 0; i < paths.count() && !pieces.empty(); ++i) {
+    OwnerArr<GCurve> path;
+    addInPlan(*paths[i], path);
+    const auto hasPiece = [&](const Owner<GCurve>& curve) {
+      return std::ranges::any_of(pieces, [&](const auto& piece) { return !findDrawnOverlaps(*piece, *curve).empty(); });
+    };
+    if (std::ranges::any_of(path, hasPiece)) found.append(i);
   }
   return found;
 }

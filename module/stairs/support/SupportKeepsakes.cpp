@@ -60,10 +60,6 @@ void SupportKeepsakesCell::addDeletionParents(const DeletionParentsArgs&, Elemen
 }
 
 void SupportKeepsakesCell::updateForDeletion(UpdateForDeletionArgs*, const ElementIdPredicate& isDeleted, ADocument*) {
-  const auto isLost = [&](const auto& entry) {
-    return entry.second.m_typeId.isValid() && isDeleted(entry.second.m_typeId);
-  };
-  if (std::ranges::none_of(m_keepsakes, isLost)) return;
-  preTouchElement();
-  std::erase_if(m_keepsakes, isLost);
+  for (auto& [tag, keepsake] : m_keepsakes)
+    if (keepsake.m_typeId.isValid() && isDeleted(keepsake.m_typeId)) changeField(keepsake.m_typeId, invalidElementId);
 }

@@ -240,6 +240,33 @@ TEST_F(SupportLife, OneThatComesBackHasWhatTheUserGaveIt) {
   }
 }
 
+TEST_F(SupportLife, OneThatComesBackWithoutItsOwnTypeStillHasItsOffset) {
+  const auto setWidth = [&](double width) { change([&] { run(1).setActualRunWidthForAPI(width); }); };
+  Arr<int> tags;
+  for (const StairsSupport* one : supportsOf(stairs()))
+    if (one->isLandingSupport()) tags.append(one->getHostRefCrvTag());
+  setWidth(4);
+  std::erase_if(tags, [&](int tag) { return landing(0).getSupportFromTag(tag) != nullptr; });
+  ASSERT_EQ(tags.count(), 1);
+  setWidth(3);
+  const auto getSupport = [&] { return landing(0).getSupportFromTag(tags[0]); };
+  const ElementId usual = getSupport()->getTypeId();
+  ElementId own;
+  change([&] {
+    own = document.addSymbol(document.get<StairsSupportType>(usual)->createIdenticalSymbol());
+    auto& support = *document.get<StairsSupport>(getSupport()->getId());
+    support.setIsTypeOverridden(true);
+    support.setTypeId(own);
+    support.setVerticalOffset(0.1);
+  });
+  setWidth(4);
+  change([&] { document.deleteElementAndChildren(own); });
+  setWidth(3);
+  ASSERT_TRUE(getSupport());
+  EXPECT_EQ(getSupport()->getVerticalOffset(), 0.1);
+  EXPECT_EQ(getSupport()->getTypeId(), usual);
+}
+
 // The type of the stairs had none there for a while.
 TEST_F(SupportLife, OneWithATypeOfItsOwnStaysAwayWhenItIsDeleted) {
   const ElementId own = support(0, 1).getNonShortJoinedSupportAtEnd(1).support->getId();
