@@ -178,6 +178,24 @@ TEST_F(RailSupportTest, UnlockingMovesNoneOnAnExtensionThatTurnsBack) {
   }
 }
 
+TEST_F(RailSupportTest, UnlockingMovesNoneWhereTheRailJumps) {
+  useHandRail(document, HandRailPosition::Right, {.layout = Layout::AlignWithRailingPosts})
+      .setTransitionType(RailTransitionOption::None);
+  document.get<BaseRailingAttr>(type)->getPostPattern()->acquireCornerPost(makeOwner<BalusterInfo>(
+      addBarSymbol(document, FamilySymbol::balusterCategory, "post"), "", BalusterInfo::getReferenceIdForHost(),
+      BalusterInfo::getReferenceIdForTopRail(), Arr<double>{0}, 0, 0, 0, true));
+  railing = &add(polyline({{0, 0, 0}, {4, 0, 0}, {10, 0, 0}}));
+  railing->setRailCurveOverride(railing->getOverrideCurveElemId(1), RailingHeightCorrectionOption::Custom,
+                                RailingSlopeOption::ByHost, 0.5);
+  ASSERT_EQ(places(), "4 4");
+  for (const int i : {0, 1}) setLocked(i, false);
+  for (const double height : {1., 0.}) {
+    railing->setParameterValue(ElementId(RailingParameter::baseOffset), DoubleParameterValue(height));
+    EXPECT_EQ(places(), "4 4");
+    EXPECT_NEAR(support(1).getInstanceOrigin().z - support(0).getInstanceOrigin().z, 0.5, 1e-6);
+  }
+}
+
 // The first and the last one hang from two lines that meet there.
 TEST_F(RailSupportTest, UnlockingTurnsNoneInACorner) {
   useHandRail(document, HandRailPosition::Right, {.spacing = 3, .layout = Layout::MaxSpacing});

@@ -11,6 +11,7 @@
 #include "railing/rail/RailPathCurveData.h"
 #include "railing/rail/RailPathOfRailing.h"
 #include "railing/rail/RailPathQueries.h"
+#include "railing/railpath/RailJoint.h"
 #include "sweep/ProfileLoops.h"
 #include "sweep/SweepCurves.h"
 
@@ -140,6 +141,9 @@ std::optional<double> RailSupportPath::findShareOfSupport(const XYZ& origin) con
   const auto curve = m_curves.begin() + position.curveIndex;
   double length = (*curve)->exactLengthSlowlyComputed((*curve)->getEndParam(0), position.param);
   for (auto before = m_curves.begin(); before != curve; ++before) length += (*before)->exactLengthSlowlyComputed();
+  // Both sides of a gap lie equally far along the path. A hair tells the one behind it.
+  const bool isStart = std::abs(position.param - (*curve)->getEndParam(0)) < almostZero;
+  if (isStart && curve != m_curves.begin() && !RailJoint(**std::prev(curve), **curve).meets()) length += onPath;
   return m_length > almostZero ? length / m_length : 0;
 }
 
