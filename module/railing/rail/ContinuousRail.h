@@ -125,6 +125,11 @@ class ContinuousRail : public Element {
   SupportOverrides& getSupportOverridesFW();
   void updateRailSupportOverride(int position, const ContinuousRailSupportOverride& value);
   void unlockSupportWhereItStands(int position);  // nothing for one beside the path
+  // On multistory stairs every support has an override. Where the user left it alone it repeats what the layout said,
+  // and gives way to the next layout.
+  bool isSupportEditedByUser(int position) const;
+  void noteLaidOutSupport(int position);
+  void refreshSupportOverride(int position);  // from where it stands now
   void removeRailSupportOverride(int position);
   void clearRailSupportOverrides();
   bool getSupportLockedByRail(int position) const;

@@ -52,7 +52,6 @@ Err ContinuousRail::regenInstances() {
   return err;
 }
 
-// These supports leave the layout: each stays where it is now.
 void ContinuousRail::addSupportInstances(GGroup& graphics, const crs::Map<int, Trf>& placements) {
   for (int position = 0; position < m_supportIds.count(); ++position) {
     if (!m_supportIds[position].isValid()) continue;
@@ -62,7 +61,7 @@ void ContinuousRail::addSupportInstances(GGroup& graphics, const crs::Map<int, T
     for (const auto& [tag, placement] : placements)
       group->attachSubNode(makeInstanceOf(*this, m_supportIds[position], placement, position + 1));
     graphics.attachSubNode(std::move(group));
-    unlockSupportWhereItStands(position);
+    refreshSupportOverride(position);
   }
 }
 

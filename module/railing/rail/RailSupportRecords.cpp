@@ -1,12 +1,24 @@
 // What a rail keeps of its supports: their ids and their overrides, by position.
 #include "Sorvik/FamilyInstance.h"
+#include "Tarvek/ADDTable.h"
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Cell.h"
 #include "TolvaneDB/CopyElements.h"
 #include "frame/AtomKinds.h"
 #include "frame/Warn.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/rail/support/RailSupportPath.h"
+
+namespace {
+// The offsets that the overrides of a rail on multistory stairs have from its layout.
+class LaidOutSupportsCell : public Cell {
+  RUNTIME_CLASS(LaidOutSupportsCell, Cell)
+ public:
+  crs::Map<int, double> m_offsets;
+};
+}  // namespace
+RUNTIME_CLASS_IMPL(LaidOutSupportsCell, 1, makeADDEntry("m_offsets", &Self::m_offsets))
 
 Arr<ElementId>& ContinuousRail::getSupportIdsFW() {
   preTouchElement();
@@ -87,6 +99,26 @@ void ContinuousRail::unlockSupportWhereItStands(int position) {
   const FamilyInstance* support = getSupportAtSubelementKey(position);
   if (double offset = 0; support && computeSupportRelativeOffset(support, &offset))
     updateRailSupportOverride(position, {.m_dOffset = offset, .m_bLockToSystem = false});
+}
+
+bool ContinuousRail::isSupportEditedByUser(int position) const {
+  const std::optional<ContinuousRailSupportOverride> own = getRailSupportOverride(position);
+  const auto* cell = getCell<LaidOutSupportsCell>();
+  const double* laidOut = cell ? cell->m_offsets.lookup(position) : nullptr;
+  return own && (own->m_bDeleted || !laidOut || *laidOut != own->m_dOffset);
+}
+
+void ContinuousRail::noteLaidOutSupport(int position) {
+  unlockSupportWhereItStands(position);
+  const std::optional<ContinuousRailSupportOverride> own = getRailSupportOverride(position);
+  if (!own || !isSupportEditedByUser(position)) return;
+  if (!getCell<LaidOutSupportsCell>()) addCell(makeOwner<LaidOutSupportsCell>());
+  getCellForWrite<LaidOutSupportsCell>()->m_offsets[position] = own->m_dOffset;
+}
+
+void ContinuousRail::refreshSupportOverride(int position) {
+  const bool isLaidOut = hasRailSupportOverride(position) && !isSupportEditedByUser(position);
+  isLaidOut ? noteLaidOutSupport(position) : unlockSupportWhereItStands(position);
 }
 
 void ContinuousRail::removeRailSupportOverride(int position) {

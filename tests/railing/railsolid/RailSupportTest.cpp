@@ -451,6 +451,36 @@ TEST(ArcLength, GoesOverJointsAndAlongCurvesOfChangingSpeed) {
   EXPECT_TRUE(points.empty());
 }
 
+TEST(RailSupportsOnStairs, FollowTheirLayoutOnATowerToo) {
+  Tower tower({20}, {.turns = {FlightPlan::BackOnTheLeft}, .getsRailings = true});
+  ADocument& document = tower.document;
+  tower.change(
+      [&] { useHandRail(document, HandRailPosition::Right, {.spacing = 2, .layout = Layout::FixedDistance}); });
+  auto& rail = *document.get<ContinuousRail>(document.all<BaseRailing>()[0]->getHandRails().front());
+  ASSERT_TRUE(rail.isRailVer9HostedOnMultistoryStairs());
+  const auto places = [&] {
+    std::string text;
+    for (const ElementId id : rail.getSupportIds())
+      text += id.isValid() ? show(document.get<FamilyInstance>(id)->getInstanceOrigin()) : "-";
+    return text;
+  };
+  const auto expectToReturn = [&] {
+    const std::string before = places();
+    const int count = rail.getSupportIds().count();
+    const double depth = tower.stairs().getActualTreadDepth();
+    for (const double other : {1.4 * depth, 1.1 * depth}) {
+      tower.change([&] { tower.stairs().setActualTreadDepth(other); });
+      EXPECT_GT(rail.getSupportIds().count(), count);
+      tower.change([&] { tower.stairs().setActualTreadDepth(depth); });
+      EXPECT_EQ(places(), before);
+    }
+  };
+  expectToReturn();
+  tower.change([&] { EXPECT_TRUE(SubelementHelper::createHelper(&rail)->deleteSubelement(1)); });
+  EXPECT_NE(places().find(")-("), std::string::npos);
+  expectToReturn();
+}
+
 TEST(RailSupports, WaitForTheNewHostOfTheirRailing) {
   Tower tower({});
   BaseRailing* railing = nullptr;

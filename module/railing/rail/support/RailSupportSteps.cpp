@@ -56,14 +56,20 @@ class UpdateOrCreateSupportCallback : public RailSupportsCallback {
     const auto* type = as<HandRailType>(rail.getType());
     if (!type) return warnAnd("Invalid Rail Type");
     const int count = type->hasSupport() ? m_transforms.count() : 0;
-    for (int i = count; i < rail.getSupportIds().count(); ++i) deleteSupport(rail, i);
+    for (int i = count; i < rail.getSupportIds().count(); ++i) {
+      deleteSupport(rail, i);
+      if (!rail.isSupportEditedByUser(i)) rail.removeRailSupportOverride(i);
+    }
     if (rail.getSupportIds().count() != count) rail.getSupportIdsFW().resize(static_cast<std::size_t>(count));
     for (int i = 0; i < count; ++i) {
       const std::optional<ContinuousRailSupportOverride> own = rail.getRailSupportOverride(i);
+      const bool wasEdited = rail.isSupportEditedByUser(i);
       if (!m_transforms[i] || (own && own->m_bDeleted))
         deleteSupport(rail, i);
       else if (const Err err = updateSupport(rail, *type, i, *m_transforms[i]))
         return err;
+      else if (rail.isRailVer9HostedOnMultistoryStairs() && !wasEdited)
+        rail.noteLaidOutSupport(i);
     }
     return ErrCode::ok;
   }
