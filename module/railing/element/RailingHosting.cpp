@@ -18,7 +18,9 @@
 #include "railing/element/RailingValidation.h"
 #include "railing/host/SketchOnStairs.h"
 #include "railing/host/StairsRailingHostHelper.h"
+#include "railing/rail/RailPathBuilding.h"
 #include "railing/sketch/RailingCurveData.h"
+#include "railing/symbol/BaseRailingSym.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
@@ -92,6 +94,12 @@ void BaseRailing::setHostId_(ElementId hostId) {
   const bool keepsPlace = railingHasHost() != hostId.isValid() && !usesRegenStepBasedTransformations();
   if (componentId != m_stairsComponentId || stairsId != m_stairsId) {
     const bool was9X = is9XRailing();
+    OwnerArr<CurveLoop> pathFromVersion9;
+    const auto readPath = [&] {
+      if (is9XRailing() && getBaseRailingSym())
+        getBaseRailingSym()->getRailingPathAndReservePathTags(&pathFromVersion9);
+    };
+    readPath();
     // Older stairs all have the same two paths: from one to another a railing keeps its side.
     const bool keepsSide =
         isRegisteredRailing() && !was9X && isOldStairsOrRampHost(*RailingHostHelper::create(getOtherElement(hostId)));
@@ -113,7 +121,12 @@ void BaseRailing::setHostId_(ElementId hostId) {
     markAtomTouched(RailingAtom::host);
     if (keepsSide) makeRegistered(m_registeredLocation, true);
     if (usesRegenStepBasedTransformations()) resetOnHostPosition();
-    if (is9XRailing() != was9X) updateSketchControlsData();
+    if (is9XRailing() != was9X) {
+      updateSketchControlsData();
+      readPath();
+      if (!pathFromVersion9.empty()) renumberRailPathsForVersion(*this, *pathFromVersion9.front());
+      if (was9X && getBaseRailingSym()) getBaseRailingSym()->dropRailingSweepPath();
+    }
   }
   if (!usesRegenStepBasedTransformations() && !keepsPlace) setPlaceOnStairs({});
   setStairsSubelementKeys({});

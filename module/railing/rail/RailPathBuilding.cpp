@@ -8,6 +8,8 @@
 #include "railing/element/BaseRailing.h"
 #include "railing/element/RailingUtils.h"
 #include "railing/host/StairsRailingHostHelper.h"
+#include "railing/path/RailingGeometryUtils.h"
+#include "railing/path/RailingSweepPath.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/rail/RailPathMembers.h"
 #include "railing/rail/RailPathProvider.h"
@@ -175,4 +177,71 @@ Err updateContinuousRailPath(ContinuousRail& rail, RailPathLoops path) {
   element->markAtomTouched(AtomKind::path3d);
   if (!path.slopedLoopFlags) rail.markAtomTouched(RailAtom::pathRewritten);
   return ErrCode::ok;
+}
+
+// -- Other numbers
+
+void renumberRailPaths(const BaseRailing& railing, const NewPathNumber& findNewNumber) {
+  for (ContinuousRail* rail : railing.getContinuousRails()) {
+    const RailPathIdxesMap& old = rail->getRailPathIdxesMap();
+    RailPathIdxesMap indexes, others;
+    for (const auto& [origin, index] : old)
+      if (const auto number = origin.m_pathType == RailPathCurveData::RailingPath
+                                  ? findNewNumber(origin.m_firstRailingPathTag)
+                                  : std::nullopt)
+        indexes[{RailPathCurveData::RailingPath, *number, -1, -1}] = index;
+      else
+        others[origin] = index;
+    indexes.merge(others);  // those of curves that are gone stay where nothing took their number
+    if (indexes != old) rail->getRailPathIdxesMapFW() = std::move(indexes);
+  }
+}
+
+void renumberRailPathsForVersion(const BaseRailing& railing, const CurveLoop& pathFromVersion9) {
+  crs::Map<int, int> newNumbers;
+  for (int i = 0; i < pathFromVersion9.numCurves(); ++i) {
+    const auto byPlace = static_cast<int>(makeIndexPairKey(static_cast<CurveId>(i), 1)),
+               byId = static_cast<int>(pathFromVersion9.getCurve(i)->getId());
+    railing.is9XRailing() ? newNumbers[byId] = byPlace : newNumbers[byPlace] = byId;
+  }
+  renumberRailPaths(railing, [&](int number) {
+    const int* found = newNumbers.lookup(number);
+    return found ? std::optional(*found) : std::nullopt;
+  });
+}
+
+namespace {
+class RenumberRailPathsCallback : public AfterExecutionCallback {
+ public:
+  RenumberRailPathsCallback(ElementId railingId, crs::Map<int, int> newPlaces)
+      : m_railingId(railingId), m_newPlaces(std::move(newPlaces)) {}
+  Err run(ADocument* document) override {
+    if (const auto* railing = document->get<BaseRailing>(m_railingId))
+      renumberRailPaths(*railing, [&](int number) -> std::optional<int> {
+        const int* place = m_newPlaces.lookup(getFirstIndexOfPairKey(number));
+        if (number < 0 || !place) return {};
+        return number + static_cast<int>(makeIndexPairKey(1, 0)) * (*place - getFirstIndexOfPairKey(number));
+      });
+    return ErrCode::ok;
+  }
+
+ private:
+  ElementId m_railingId;
+  crs::Map<int, int> m_newPlaces;
+};
+}  // namespace
+
+void postRenumberingOfRailPaths(const BaseRailing& railing, const RailingSweepPath& before,
+                                const RailingSweepPath& after) {
+  crs::Map<int, int> newPlaces;
+  bool hasMoved = false;
+  for (int i = 0; i < before.getSegmentCount(); ++i)
+    for (int k = 0; k < after.getSegmentCount(); ++k)
+      if (before.getSegment(i)->getFlatCurveId() == after.getSegment(k)->getFlatCurveId()) {
+        newPlaces[i] = k;
+        hasMoved |= i != k;
+      }
+  if (hasMoved)
+    railing.getDocument()->postAfterExecutionCallback(
+        makeOwner<RenumberRailPathsCallback>(railing.getId(), std::move(newPlaces)));
 }

@@ -11,6 +11,7 @@
 #include "TolvaneDB/MoveHelper.h"
 #include "TolvaneDB/PasteHelper.h"
 #include "TolvaneDB/PatternHelper.h"
+#include "TolvaneDB/PostedWarning.h"
 #include "TolvaneDB/PurgeUnusedTest.h"
 #include "TolvaneDB/RegenHelper.h"
 #include "Velkin/Sketch.h"
@@ -195,6 +196,12 @@ void BaseRailingSym::acquireRailingSweepPath(Owner<RailingSweepPath> path) {
   if (!path) return;
   preTouchElement();
   m_oRailingSweepPath = std::move(path);
+}
+
+void BaseRailingSym::dropRailingSweepPath() {
+  preTouchElement();
+  m_oRailingSweepPath = nullptr;
+  BasicWarning(m_baseRailingId, BasicWarningType::RailingOffHost).updateWarning(getDocAccess(), false);
 }
 
 void BaseRailingSym::beginGeneration() {

@@ -62,6 +62,7 @@ class BaseRailingSym : public ElementType {
   // one that is there.
   const RailingSweepPath* getRailingSweepPath() const { return m_oRailingSweepPath.get(); }
   void acquireRailingSweepPath(Owner<RailingSweepPath> path);
+  void dropRailingSweepPath();  // of a railing that has an older version now
   Err createRailingSweepPathFromSketch();
   // A closed path whose ends lie too far apart in height becomes open.
   void updateRailingSweepPathClosureData(RailingSweepPath& path) const;

@@ -4,6 +4,7 @@
 #include "railing/baluster/BalustersOnSweepPaths.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/path/RailingSweepInfo.h"
+#include "railing/rail/RailPathBuilding.h"
 #include "railing/symbol/BaseRailingSym.h"
 #include "railing/symbol/TopRailFollowing.h"
 #include "railing/symbol/TopRailShape.h"
@@ -35,6 +36,7 @@ Err BaseRailingSym::createRailingSweepPathFromSketch() {
   setRailYDir(loop, -getSideSign());
   updateRailingSweepPathClosureData(*path);
   if (!isStairsOrRampHost(*host)) path->elevate(HeightHelper::createHelper(railing)->getOffset(true));
+  if (m_oRailingSweepPath) postRenumberingOfRailPaths(*railing, *m_oRailingSweepPath, *path);
   acquireRailingSweepPath(std::move(path));
   return ErrCode::ok;
 }

@@ -1,3 +1,4 @@
+#include "Drumvel/Floor.h"
 #include "Lumora/GRep.h"
 #include "Lumora/InstanceQueries.h"
 #include "Orbisk/Face.h"
@@ -50,6 +51,44 @@ TEST_F(RailEditingTest, EditedExtensionsMoveWithTheEndsUntilTheRailIsReset) {
   EXPECT_EQ(path(), "(5,3,2)-(5,5,3)-(5,9,3)-(5,10,3)");
   edit([&] { railing().reset(); });
   EXPECT_EQ(path(), "(5,2,3)-(5,5,3)-(5,9,3)-(5,12,3)");
+}
+
+TEST_F(RailEditingTest, ARoundedCornerStaysWhenTheRailingGetsAHostOrALongerPath) {
+  edit([&] { extendBothEnds(0); });
+  edit([&] { setPath({{0, 0, 0}, {10, 0, 0}, {10, 6, 0}, {4, 6, 0}}); });
+  edit([&] {
+    ContinuousRailJoinInfoCell::createCellIfNecessary(&rail());
+    ContinuousRailJoinInfoCell::getCellFW(&rail())->updateJoinInfo(tagOf(1), tagOf(2), RailJoinOption::Fillet, 2);
+  });
+  const auto roundedCorner = [&] {
+    std::string corners;
+    const OwnerArr<GCurve> curves = rail().getPath();
+    for (const ContinuousRailJoinInfo& join : ContinuousRailJoinInfoCell::getJoinInfosOf(rail()))
+      for (int i = 1; i < curves.count(); ++i)
+        if (join.joins(tagOf(i - 1), tagOf(i))) corners += show(curves[i]->getEnd(0));
+    return corners;
+  };
+  ElementId floor, line;
+  edit([&] {
+    OwnerArr<CurveLoop> outline;
+    outline.append(owned(closedPolyline({{-5, -5, 0}, {15, -5, 0}, {15, 15, 0}, {-5, 15, 0}})));
+    floor = CeilingAndFloor::create<Floor>(&document, document.all<Level>()[0]->getId(), outline, 1)->getId();
+  });
+  for (const ElementId host : {floor, invalidElementId, floor}) {
+    edit([&] { railing().setHostId(host); });
+    EXPECT_EQ(roundedCorner(), "(10,6,3)");
+    for (const bool isLonger : {true, false}) {
+      edit([&] {
+        railing().getSketch()->startEditing();
+        if (isLonger)
+          line = railing().getSketch()->drawCurve(makeOwner<GLine>(XYZ(0, -3, 0), XYZ()))->getId();
+        else
+          document.deleteElementAndChildren(line);
+        EXPECT_EQ(railing().getSketch()->finishEditing(), ErrCode::ok);
+      });
+      EXPECT_EQ(roundedCorner(), "(10,6,3)");
+    }
+  }
 }
 
 // The type may have none for a while, and the railing may change meanwhile.
