@@ -7,6 +7,7 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Exceptions.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/MoveHelper.h"
@@ -254,7 +255,9 @@ SketchHelper* Sketch::getUserHelper() const {
   return user ? user->getSketchHelper() : nullptr;
 }
 
+// While it is edited, its user does not follow what was changed before.
 void Sketch::startEditing() {
+  catchUp(*this);
   if (SketchHelper* helper = getUserHelper()) helper->startEditingUpdate();
   setEdited(true);
 }

@@ -257,8 +257,18 @@ TEST(ChangesInOneTransaction, TakeEffectOneAfterTheOther) {
     site.stairs().getOther<StairsAttributes>(other)->setMinTreadDepth(1.1);
     EXPECT_EQ(site.stairs().changeTypeId(other), ErrCode::ok);
   };
+  const Change raiseTop = [](const Site& site) {
+    auto& top = *site.document.get<Level>(site.stairs().getTopId());
+    top.setElevation(top.getElevation() + 0.2);
+  };
+  const Change drawAgain = [](const Site& site) {
+    site.stairs().getSketch()->startEditing();
+    site.transform(site.allLines(), shift({1, 0, 0}));
+    EXPECT_EQ(site.sketch().finish(), ErrCode::ok);
+  };
   const std::pair<Change, Change> cases[] = {{enter(StairsParameter::actualTreadDepth, 1.2), flip},
                                              {enter(StairsParameter::topLevelOffset, 0.2), allowHigherRisers},
+                                             {raiseTop, drawAgain},
                                              {flip, takeDeeperType}};
   for (const auto& [first, second] : cases) {
     std::set<std::pair<long, long>> seen;
