@@ -121,9 +121,9 @@ class FlightParting {
   }
 
   void run() const {
-    for (const auto& [at, corner] : m_corners) partCorner(jointAt(at));
     for (CurveElem* riser : m_risers)
       for (const int end : {0, 1}) restOnOwnSide(*riser, end);
+    for (const auto& [at, corner] : m_corners) partCorner(jointAt(at));
   }
 
  private:
@@ -154,16 +154,19 @@ class FlightParting {
         if (at != ends.front()) line(at).attachToElem(at.end, line(ends.front()), ends.front().end);
   }
 
+  // Where it met only lines of another flight, such as the corner in which that ends.
   void restOnOwnSide(CurveElem& riser, int end) const {
     const RunBoundaryInfo* run = m_stairs.findRunOfRiser(riser.getId());
-    for (const EndInfo& at : jointAt({riser.getId(), end})) {
-      if (!run || at.end != EndInfo::inside || at.id == run->m_leftBdryId || at.id == run->m_rightBdryId) continue;
-      riser.detachFrom(end, line(at), at.end);
-      for (CurveElem* side : findSketchLines(m_stairs, {run->m_leftBdryId, run->m_rightBdryId}))
-        if (riser.attachToElem(end, *side, EndInfo::inside) == ErrCode::ok) return;
-      riser.attachToElem(end, line(at), at.end);
+    const Arr<EndInfo> joint = jointAt({riser.getId(), end});
+    const auto other = std::ranges::find_if(joint, [&](const EndInfo& at) { return at.id != riser.getId(); });
+    if (!run || other == joint.end() ||
+        std::ranges::any_of(joint, [&](const EndInfo& at) { return m_stairs.isSideOfRun(*run, at.id); }))
       return;
-    }
+    riser.detachFrom(end, line(*other), other->end);
+    for (CurveElem* side : m_stairs.getSketchLines(StairsCurveData::Boundary))
+      if (m_stairs.isSideOfRun(*run, side->getId()) && riser.attachToElem(end, *side, EndInfo::inside) == ErrCode::ok)
+        return;
+    riser.attachToElem(end, line(*other), other->end);
   }
 
   const Stairs_Legacy& m_stairs;

@@ -524,32 +524,34 @@ TEST(FlightsWithoutAWell, OneMayBeSetAskew) {
     }
 }
 
-// The first riser stands beside the last one, and the sides of both flights end there.
+// A side of the one, or of both, ends at the riser that is moved.
 TEST(FlightsWithoutAWell, StayWhereTheyAreWhenTheOtherOneIsEdited) {
-  for (const double beside : {3., -3.})
-    for (const int run : {0, 1}) {
-      Site site;
-      site.sketch().run(GLine({0, 0, 0}, {4, 0, 0}));
-      site.sketch().run(GLine({4, beside, 0}, {0, beside, 0}));
-      site.finish();
-      const RunBoundaryInfo other = *site.stairs().getRunInfo(1 - run);
-      const auto describeOther = [&] {
-        std::ostringstream text;
-        Arr<ElementId> lines = other.m_orderedRiserIds;
-        for (const ElementId side : {other.m_leftBdryId, other.m_rightBdryId}) lines.append(side);
-        for (const ElementId id : lines)
-          for (const XYZ& end : site.document.get<CurveElem>(id)->getGeomCurve()->getEnds())
-            text << std::round(end.x * 1e6) << " " << std::round(end.y * 1e6) << "\n";
-        return text.str();
-      };
-      const std::string before = describeOther();
-      site.stairs().getSketch()->startEditing();
-      const Arr<ElementId> risers = site.stairs().getRunInfo(run)->m_orderedRiserIds;
-      const ElementId riser = run ? risers.back() : risers.front();
-      ASSERT_EQ(transformElements(site.document, {riser}, {.origin = {0.4, 0, 0}}), ErrCode::ok);
-      site.finish();
-      EXPECT_EQ(describeOther(), before) << beside << " " << run;
-    }
+  for (const auto& [beside, run, top] : std::vector<std::tuple<double, int, double>>{
+           {3, 0, 0}, {-3, 0, 0}, {3, 1, 0}, {-3, 1, 0}, {3, 0, 1}, {-3, 0, 1}, {3, 1, -1}, {-3, 1, -1}}) {
+    Site site;
+    site.sketch().run(GLine({0, 0, 0}, {4, 0, 0}));
+    site.sketch().run(GLine({4, beside, 0}, {top, beside, 0}));
+    site.finish();
+    const RunBoundaryInfo other = *site.stairs().getRunInfo(1 - run);
+    const auto describeOther = [&] {
+      std::ostringstream text;
+      Arr<ElementId> lines = other.m_orderedRiserIds;
+      for (const ElementId side : {other.m_leftBdryId, other.m_rightBdryId}) lines.append(side);
+      for (const ElementId id : lines)
+        for (const XYZ& end : site.document.get<CurveElem>(id)->getGeomCurve()->getEnds())
+          text << std::round(end.x * 1e6) << " " << std::round(end.y * 1e6) << "\n";
+      return text.str();
+    };
+    const std::string before = describeOther();
+    site.stairs().getSketch()->startEditing();
+    const Arr<ElementId> risers = site.stairs().getRunInfo(run)->m_orderedRiserIds;
+    const ElementId riser = *std::ranges::find_if(risers, [&](ElementId id) {
+      return std::abs(site.document.get<CurveElem>(id)->getGeomCurve()->getEnd(0).x - std::max(top, 0.)) < 1e-9;
+    });
+    ASSERT_EQ(transformElements(site.document, {riser}, {.origin = {0.4, 0, 0}}), ErrCode::ok);
+    site.finish();
+    EXPECT_EQ(describeOther(), before) << beside << " " << run << " " << top;
+  }
 }
 
 TEST(FlightsWithoutAWell, StandAsBeforeAfterAnotherWidth) {
