@@ -14,7 +14,7 @@ class Pairs {
   void go(const Detour& first, const Detour& second) {
     if (&first == &second || first.company == Detour::Alone || second.company == Detour::Alone) return;
     go({&first, &second}, true);
-    if (first.company + second.company <= Detour::MovesEnds) go({&first, &second}, false);
+    if (first.companyIn(m_design) + second.companyIn(m_design) <= Detour::MovesEnds) go({&first, &second}, false);
   }
   const std::string& getFaults() const { return m_faults; }
 

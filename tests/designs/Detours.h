@@ -3,8 +3,9 @@
 #include <optional>
 #include <vector>
 
+#include "designs/Design.h"
+
 class ADocument;
-struct Design;
 
 // An ordinary change and what takes it back, each for a transaction of its own. Others may come between them, and the
 // document may be saved and loaded: they know elements by their ids, and the old values are those of the moment when
@@ -32,6 +33,11 @@ struct Detour {
   Company company = InAnyOrder;
   bool isInEditMode = false;        // of the stairs, which is finished after each change
   const char* whyOneWay = nullptr;  // then only an undo takes it back
+  bool changesNosings = false;      // which moves the foot of a winder that is measured by them
+
+  Company companyIn(const Design& design) const {
+    return changesNosings && design.construction.measuresWindersByNosings ? std::max(company, MovesEnds) : company;
+  }
 };
 const std::vector<Detour>& allDetours();
 
