@@ -151,43 +151,41 @@ Err CurveElem::splitElem(const XYZ& point, double tolerance, ElementId* newId) {
 }
 
 Err autoJoin(ADocument* document, bool, const Arr<ElementId>& curves, bool) {
-  using End = std::pair<CurveElem*, int>;
+  struct End {
+    CurveElem* curve;
+    int end;
+    bool mayRest;  // on the inside of another curve
+    bool isLoose() const { return curve->getCurveDriver()->getElemsAtControlJoin(end).empty(); }
+    XYZ getPoint() const { return curve->getGeomCurve()->getEnd(end); }
+  };
   std::vector<End> ends;
   for (ElementId id : curves) {
     auto* element = document->get<CurveElem>(id);
     if (!element || !element->getGeomCurve()) return ErrCode::failed;
+    using Type = UserElemCurveData::AutojoinType;
     const UserElemCurveData* data = element->getUserData();
-    if (!element->getGeomCurve()->isBound() || (data && data->autojoinType() == UserElemCurveData::AutojoinType::Never))
-      continue;
-    ends.emplace_back(element, 0);
-    ends.emplace_back(element, 1);
+    const Type type = data ? data->autojoinType() : Type::AtEnds;
+    if (!element->getGeomCurve()->isBound() || type == Type::Never) continue;
+    for (const int end : {0, 1}) ends.push_back({element, end, type == Type::AlsoInside});
   }
-  const auto isLoose = [](const End& end) {
-    return end.first->getCurveDriver()->getElemsAtControlJoin(end.second).empty();
-  };
-  const auto pointOf = [](const End& end) { return end.first->getGeomCurve()->getEnd(end.second); };
-  const auto mayRest = [](const End& end) {
-    const UserElemCurveData* data = end.first->getUserData();
-    return data && data->autojoinType() == UserElemCurveData::AutojoinType::AlsoInside;
-  };
   // Curves that rest on one place of a third, from either side, stay apart. So that comes before they meet each other.
   for (const bool amongThem : {false, true}) {
     for (std::size_t i = 0; i < ends.size(); ++i) {
       for (std::size_t k = i + 1; k < ends.size(); ++k) {
-        auto &first = ends[i], &second = ends[k];
-        if (first.first == second.first || (!isLoose(first) && !isLoose(second)) ||
-            (!amongThem && mayRest(first) && mayRest(second)) ||
-            vecDist(pointOf(first), pointOf(second)) > shortCurveTolerance)
+        const End &first = ends[i], &second = ends[k];
+        if (first.curve == second.curve || (!amongThem && first.mayRest && second.mayRest) ||
+            (!first.isLoose() && !second.isLoose()) ||
+            vecDist(first.getPoint(), second.getPoint()) > shortCurveTolerance)
           continue;
-        auto &mover = isLoose(second) ? second : first, &anchor = isLoose(second) ? first : second;
-        if (!mover.first->getCurveDriverForWrite()->moveEnd(mover.second, pointOf(anchor))) return ErrCode::failed;
-        if (const Err err = first.first->attachToElem(first.second, *second.first, second.second)) return err;
+        const End &mover = second.isLoose() ? second : first, &anchor = second.isLoose() ? first : second;
+        if (!mover.curve->getCurveDriverForWrite()->moveEnd(mover.end, anchor.getPoint())) return ErrCode::failed;
+        if (const Err err = first.curve->attachToElem(first.end, *second.curve, second.end)) return err;
       }
     }
     for (const End& end : ends)
       for (const End& other : ends)
-        if (mayRest(end) && isLoose(end) && other.second == 0 && (amongThem || !mayRest(other)))
-          end.first->attachToElem(end.second, *other.first, EndInfo::inside);
+        if (end.mayRest && other.end == 0 && (amongThem || !other.mayRest) && end.isLoose())
+          end.curve->attachToElem(end.end, *other.curve, EndInfo::inside);
   }
   return ErrCode::ok;
 }
