@@ -30,6 +30,7 @@ class Regeneration::Round {
     m_hasPostedError |= isError;
     return {m_running->atom, m_running->stepClass};
   }
+  bool isQuiet() const { return m_passing == Passing::Nowhere; }
   // The solid step that runs, else null.
   GeomStep* runningSolidStep() const { return m_solidStep; }
 

@@ -62,6 +62,7 @@ Regeneration::~Regeneration() = default;
 
 RegenStepRepository& Regeneration::repository() { return *m_repository; }
 
+bool Regeneration::isQuietPassRunning() const { return m_round && m_round->isQuiet(); }
 GeomStep* Regeneration::runningSolidStep() const { return m_round ? m_round->runningSolidStep() : nullptr; }
 
 // -- Rounds

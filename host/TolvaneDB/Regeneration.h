@@ -83,6 +83,8 @@ class Regeneration {
   bool isRunning() const { return m_depth > 0; }
   // While steps run, whatever they touch, post or delete is work of the round.
   bool isNodeRunning() const { return m_round != nullptr; }
+  // Its steps make solids that are not stored; what is stored of solids stays as it is.
+  bool isQuietPassRunning() const;
   GeomStep* runningSolidStep() const;
   bool hasPendingWork() const { return !m_pending.isEmpty() || mustJudgeDoubts(); }
   const PendingWork& pendingWork() const { return m_pending; }

@@ -7,6 +7,7 @@
 #include "Velkin/Dimension.h"
 #include "fixtures/OlderDocument.h"
 #include "fixtures/OlderStairs.h"
+#include "frame/AtomKinds.h"
 #include "legacy/ramp/Ramp.h"
 #include "legacy/ramp/RampAttributes.h"
 #include "legacy/ramp/RampSym.h"
@@ -51,6 +52,18 @@ TEST(OlderStairsUpgrades, AStairsWithOtherTreadsGetsATypeOfItsOwn) {
   const auto given = older.with("Stairs { m_stairsAttrId = @bare }").load();
   EXPECT_EQ(given->get<StairsAttributes>(older.id("bare"))->getTreadThickness(), 0.125);
   EXPECT_FALSE(storedDouble(sketchedStairsOf(*given), StairsAttributes::TreadThickness));
+}
+
+TEST(OlderStairsUpgrades, PlansShowTheStringersOfTheNewSolids) {
+  const auto loaded = OlderDocument("sketched/own-tread-thickness").load();
+  const auto topOfStringers = [&] {
+    return sketchedStairsOf(*loaded).getClosedStringerGeom()->computeBBox()->getMax().z;
+  };
+  const double atFirst = topOfStringers();
+  Transaction transaction(loaded.get(), "same solids again");
+  loaded->markAtomTouched(AtomKind::redoGeometry, sketchedStairsOf(*loaded).getStairsSymbolId());
+  EXPECT_EQ(loaded->regenerate(), ErrCode::ok);
+  EXPECT_NEAR(atFirst, topOfStringers(), 1e-9);
 }
 
 TEST(OlderStairsUpgrades, LooseBoundariesAreJoinedAgain) {

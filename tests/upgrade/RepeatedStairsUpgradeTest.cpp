@@ -13,7 +13,9 @@
 #include "fixtures/OlderDocument.h"
 #include "fixtures/Railings.h"
 #include "stairs/annotation/StairsPathElement.h"
+#include "stairs/element/StairsType.h"
 #include "stairs/multistory/MultistoryStairs.h"
+#include "stairs/support/StairsSupport.h"
 
 class CopyableOnce : public Element {
   RUNTIME_CLASS(CopyableOnce, Element)
@@ -116,6 +118,26 @@ TEST(RepeatedStairsUpgrade, StoreysKeepTheirHeightsWhateverTheOffsets) {
     EXPECT_EQ(showStoreys(*loaded), c.storeys) << house.stairs().getNumberOfStories();
     EXPECT_EQ(findFaults(*loaded), "");
   }
+}
+
+TEST(RepeatedStairsUpgrade, CarriagesStandUnderTheStepsOfEachStorey) {
+  House house({});
+  house.scope->commit();
+  house.edit([&] {
+    auto& type = *house.document.get<StairsType>(house.stairs().getTypeId());
+    type.setLeftSupportStyle(StairsSupportStyle::Carriage);
+    type.setRightSupportStyle(StairsSupportStyle::Carriage);
+    house.stairs().setMultistoryUpToLevelId(house.document.addElement(makeOwner<Level>(&house.document, 30.)));
+  });
+  const auto volumeOf = [](const StairsSupport& support) {
+    double volume = 0;
+    EXPECT_EQ(support.getGeometry()->computeVolume(volume), ErrCode::ok);
+    return volume;
+  };
+  const double expected = volumeOf(*house.document.all<StairsSupport>()[0]);
+  const auto loaded = OlderDocument(house.document).with("before StairsElementWithMultistroyUpToLevelUpgrade").load();
+  ASSERT_EQ(loaded->all<StairsSupport>().count(), 6);
+  for (const StairsSupport* support : loaded->all<StairsSupport>()) EXPECT_NEAR(volumeOf(*support), expected, 1e-6);
 }
 
 TEST(RepeatedStairsUpgrade, ASingleStoreyOnlyLosesItsLevel) {

@@ -172,7 +172,7 @@ Err StairsSym_Legacy::generateFaces(ElementIdSet* failing, GRep* rep, FailureDef
   for (std::size_t i = 0; i < volumes.size(); ++i) volumesBefore[i] = std::exchange(*volumes[i], 0);
   const Err err = generateSolids(failing, rep, failure, coverFaceTags);
   for (std::size_t i = 0; i < solids.size(); ++i)
-    if (getDocument()->isLoading() && solidsBefore[i]) *solids[i] = std::move(solidsBefore[i]);
+    if (getDocument()->regeneration().isQuietPassRunning() && solidsBefore[i]) *solids[i] = std::move(solidsBefore[i]);
   for (std::size_t i = 0; i < volumes.size(); ++i)
     if (doublesAlmostEqual(volumesBefore[i], *volumes[i])) *volumes[i] = volumesBefore[i];
   return err;

@@ -127,8 +127,8 @@ Err StairsCompMonolithicSupportGStep::createFillerGeom(StairsRunAndLanding& comp
 }
 
 void StairsCompMonolithicSupportGStep::storeFiller(const Geometry& filler) {
-  // The same but for rounding, and a load changes no data.
-  if (m_oFillerGeom && getElement()->getDocument()->isLoading()) return;
+  // The same but for rounding, and a look at a loaded document changes no data.
+  if (m_oFillerGeom && getElement()->getDocument()->regeneration().isQuietPassRunning()) return;
   m_oFillerGeom = filler.copy();
   setMaterialOfAllFaces(*m_oFillerGeom, invalidElementId);
   m_unitedFiller = nullptr;
