@@ -37,6 +37,7 @@ struct DirectedCurveElem {
   bool reversed = false;
   bool operator==(const DirectedCurveElem&) const = default;
 };
+void turnChain(Arr<DirectedCurveElem>& chain);  // it runs the other way
 
 // The first and the last curve of a sketch's chain, and the middle of the box round its points.
 struct FirstLastCurves {
@@ -145,6 +146,7 @@ class BaseRailing : public Element {
   std::optional<PlaceOnStairs> getPlaceOnStairs() const;
   void setPlaceOnStairs(const std::optional<PlaceOnStairs>& place);
   std::optional<PlaceOnStairs> findPlaceOnStairs() const;  // where its sketch lies now; none off the stairs
+  void rememberPlaceOnStairs();                            // unless it knows one
   void updatePlaceOnStairs();                              // from where it lies now, before its sketch goes elsewhere
   void setHostId(ElementId hostId);
   void removeHost() { setHostId(invalidElementId); }

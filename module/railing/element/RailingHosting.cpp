@@ -69,6 +69,11 @@ std::optional<PlaceOnStairs> BaseRailing::findPlaceOnStairs() const {
   return sketch.findPlace(sketch.place(pointersTo(path->getCurveArray()), SketchOnStairs::Stand::of(*this)));
 }
 
+void BaseRailing::rememberPlaceOnStairs() {
+  if (getPlaceOnStairs()) return;
+  if (const std::optional<PlaceOnStairs> place = findPlaceOnStairs()) setPlaceOnStairs(place);
+}
+
 // Off the stairs it remembers where it comes from.
 void BaseRailing::updatePlaceOnStairs() {
   if (!railingHasHost()) return setPlaceOnStairs({});

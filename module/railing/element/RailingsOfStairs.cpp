@@ -175,6 +175,10 @@ void RailingUtils::extendRailingsOfBaseLevel(const StairsElement& stairs, int in
   }
 }
 
+void RailingUtils::rememberPlaces(const StairsElement& stairs) {
+  for (ElementId id : getHostedRailings(stairs, true)) stairs.getOther<BaseRailing>(id)->rememberPlaceOnStairs();
+}
+
 void RailingUtils::keepPiecesOnFlippedStairs(const StairsElement& stairs, double elevation, ElementId run) {
   const double sum = 2 * (elevation - stairs.getStairsBottomElevation()) / stairs.getActualRiserHeight();
   for (ElementId id : getHostedRailings(stairs)) {

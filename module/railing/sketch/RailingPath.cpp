@@ -35,10 +35,7 @@ bool isRing(const Sketch& sketch, const Arr<DirectedCurveElem>& chain) {
 // where flights lie above each other: a chain that is no ring can only begin at one of its ends.
 void startChainAt(const Sketch& sketch, Arr<DirectedCurveElem>& chain, DirectedCurveElem beginning) {
   if (!isRing(sketch, chain) && beginning != DirectedCurveElem{chain.back().id, !chain.back().reversed}) return;
-  if (beginning.reversed) {
-    std::ranges::reverse(chain);
-    for (DirectedCurveElem& link : chain) link.reversed = !link.reversed;
-  }
+  if (beginning.reversed) turnChain(chain);
   std::ranges::rotate(chain, std::ranges::find(chain, beginning));
 }
 
@@ -57,6 +54,11 @@ OwnerArr<GCurve> splitIntoBoundPieces(Owner<GCurve> curve) {
 }
 
 }  // namespace
+
+void turnChain(Arr<DirectedCurveElem>& chain) {
+  std::ranges::reverse(chain);
+  for (DirectedCurveElem& link : chain) link.reversed = !link.reversed;
+}
 
 Err BaseRailing::gatherSketchCurves(Arr<DirectedCurveElem>& chain, bool useBeginning) const {
   if (!hasValidRailingSym()) return warnAnd("invalid railing symbol");

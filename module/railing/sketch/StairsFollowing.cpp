@@ -96,19 +96,23 @@ class SketchRebuilder {
   bool keptAny() const { return m_keptAny; }
 
   // Curves that lie as wanted stay, though their ties do not tell: the edges of a stairs that was flipped have other
-  // tags, and its paths lead the other way; a railing that comes from another stairs has no ties.
+  // tags, and its paths lead the other way; a railing that comes from another stairs has no ties. Where the path comes
+  // back along itself both ways fit.
   void tieCurvesInPlace(const WantedCurves& path) {
     Arr<DirectedCurveElem> chain;
-    if (m_railing.gatherSketchCurves(chain, false)) return;
+    if (m_railing.gatherSketchCurves(chain, false) || chain.size() != path.size()) return;
     const auto hasTie = [&](const DirectedCurveElem& link, const WantedCurve& wanted) {
       return m_railing.getParentTagForCurveElem(link.id) == wanted.getTag();
     };
     const auto liesInPlace = [&](const DirectedCurveElem& link, const WantedCurve& wanted) {
       const GCurve* curve = m_sketch.getCurveElem(link.id)->getGeomCurve();
-      return curve && StairsRailingGeometryUtils::areCurvesEqual(curve, wanted.curve.get(), almostZero);
+      return curve && StairsRailingGeometryUtils::areCurvesEqual(curve, wanted.curve.get(), almostZero) &&
+             vecDist(curve->getEnd(link.reversed), wanted.curve->getEnd(0)) < shortCurveTolerance;
     };
-    if (std::ranges::equal(chain, path, hasTie)) return;
-    if (m_railing.getParentTagForCurveElem(chain.front().id) != -1) std::ranges::reverse(chain);
+    const int numTies = std::transform_reduce(chain.begin(), chain.end(), path.begin(), 0, std::plus(), hasTie);
+    if (numTies == chain.count()) return;
+    if (numTies == 0 && m_railing.getParentTagForCurveElem(chain.front().id) != -1) turnChain(chain);
+    if (!std::ranges::equal(chain, path, liesInPlace)) turnChain(chain);
     if (!std::ranges::equal(chain, path, liesInPlace)) return;
     for (std::size_t i = 0; i < path.size(); ++i) m_sketch.getCurveElem(chain[i].id)->setUserData(makeTie(path[i]));
   }

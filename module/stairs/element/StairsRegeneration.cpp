@@ -193,6 +193,8 @@ void StairsElement::updateForDeletion(UpdateForDeletionArgs* args, const Element
   if (isDeleted(m_multistoryUpToLevelId)) setMultistoryUpToLevelId(invalidElementId);
   if (std::any_of(m_registeredRailings.begin(), m_registeredRailings.end(), isDeleted))
     std::erase_if(getRegisteredRailingsForWrite(), isDeleted);
+  // A copy is asked before it has its id.
+  if (!args && std::ranges::any_of(getStairsRunsAndLandings(), isDeleted)) RailingUtils::rememberPlaces(*this);
   Element::updateForDeletion(args, isDeleted, document);
 }
 

@@ -12,7 +12,7 @@
 
 namespace {
 
-enum class Plan { Straight, BackAgain, BackWithoutAWell, Repeated, Spiral, SquareSpiral, RoundAWell };
+enum class Plan { Straight, BackAgain, BackWithoutAWell, Stacked, Repeated, Spiral, SquareSpiral, RoundAWell };
 
 double measureDistance(const OwnerArr<GCurve>& curves, const XYZ& point) {
   double least = HUGE_VAL;
@@ -39,6 +39,8 @@ class RailingPieces : public ShapedRunsTest {
                   {{5.5, 1.5, 2.5}, {5.5, 5.5, 2.5}},
                   {{4, 7, 5}, {0, 7, 5}},
                   {{-1.5, 5.5, 7.5}, {-1.5, 1.5, 7.5}}});
+    } else if (plan == Plan::Stacked) {
+      addFlights({{{0, 0, 0}, {5, 0, 0}}, {{5, 3, 3}, {0, 3, 3}}, {{0, 0, 6}, {5, 0, 6}}});
     } else {
       const double aside = plan == Plan::BackWithoutAWell ? 3 : 4;
       addFlights({{{0, 0, 0}, {9, 0, 0}}, {{9, aside, 5}, {0, aside, 5}}});
@@ -206,6 +208,45 @@ TEST_F(RailingPieces, ComeBackToTheirTurnWhenTheyWereTakenOffTheStairs) {
     });
     change([&] { piece.setHostId(host); });
     EXPECT_LT(railOf(id).back()->getEnd(1).z, height - 5);
+  }
+}
+
+// The path between flights without a well comes back along itself, where it fits either way.
+TEST_F(RailingPieces, AndDrawnOnesStayOnTheirFlightWhenThatIsDrawnAgain) {
+  build(Plan::Stacked);
+  const ElementId id = stairs->getId();
+  const ElementIdSet runs = stairs->getStairsRuns();
+  change([&] {
+    for (BaseRailing* railing : document.all<BaseRailing>())
+      railing->setRailCurveOverride(railing->getOverrideCurveElemId(0), RailingHeightCorrectionOption::Custom,
+                                    RailingSlopeOption::ByHost, 0.5);
+  });
+  std::vector<GLine> lines;
+  for (const ElementId run : runs) {
+    const auto& flight = *document.get<StairsRun>(run);
+    const Owner<CurveLoop> path = flight.getStairsPath();
+    const XYZ start = path->first()->getEnd(0), end = path->last()->getEnd(1);
+    lines.emplace_back(atHeight(start, flight.getBottomElevation()), atHeight(end, flight.getBottomElevation()));
+    change([&] {
+      const CurveLoop drawn = polyline({atHeight(start, 0), atHeight(end, 0)});
+      BaseRailing::create(&document, &drawn, defaultRailingType(document), stairs->getBaseLevelId())->setHostId(run);
+    });
+  }
+  const auto showRails = [&] {
+    std::multiset<std::string> rails;
+    for (const BaseRailing* railing : document.all<BaseRailing>())
+      for (const Owner<GCurve>& curve : railOf(railing->getId())) rails.insert(show(curve->evaluate(0.5, true)));
+    return rails;
+  };
+  const std::multiset<std::string> before = showRails();
+  for (int i = 0; i < runs.count(); ++i) {
+    StairsEditScope again(&document, "again");
+    again.start(id);
+    change([&] { document.deleteElementAndChildren(runs[i]); });
+    change([&] { StairsRun::createStraightRun(&document, id, &lines[i], StairsRunLocationPathJustification::Center); });
+    EXPECT_EQ(again.commit(), ErrCode::ok);
+    EXPECT_EQ(showRails(), before) << i;
+    document.undo();
   }
 }
 
