@@ -134,7 +134,7 @@ double StairsBoundarySweepInfo::getSegmentHeightShift(const Segment& segment, in
 
 bool StairsBoundarySweepInfo::needsConnection(const Segment& a, const Segment& b) const {
   if ((a.isLevel() && b.isLevel()) || a.isAsSteepAs(b)) return false;
-  return findDrawnSenseAtJoint(*a.getFlatCurve(), *b.getFlatCurve()) != 0;
+  return findDrawnSenseAtJoint(*a.getFlatCurve(), *b.getFlatCurve()) > 0;
 }
 
 Owner<CurveLoop> ClosedStringerSweepInfo::getProfileLoop(int loopIndex, Geometry* target) const {
