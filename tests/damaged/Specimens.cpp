@@ -215,6 +215,7 @@ std::string railingsOnHosts() {
     const OwnerArr<GCurve> curves = rail->getPath();
     ContinuousRailJoinInfoCell::createCellIfNecessary(rail)->updateJoinInfo(
         static_cast<int>(curves[0]->getId()), static_cast<int>(curves[1]->getId()), RailJoinOption::Fillet, 0.3);
+    giveRailJoins(*rail, {{0.3, RailJoinOption::Fillet, 98, 99}});  // for curves that it may have later
     RailKeepsakesCell::keep(railing, *rail);
   }
   railing.updateContinuousRailOverride(RailIndex::RightPrimary, ContinuousRailOverride(false, true));

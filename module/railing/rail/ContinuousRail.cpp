@@ -21,6 +21,7 @@
 #include "railing/element/BaseRailing.h"
 #include "railing/element/RailingUtils.h"
 #include "railing/rail/ContinuousRailJoinInfo.h"
+#include "railing/rail/RailKeepsakes.h"
 #include "railing/rail/RailPathProvider.h"
 #include "railing/rail/symbol/ContinuousRailSymbol.h"
 #include "railing/type/BaseRailingAttr.h"
@@ -167,6 +168,7 @@ bool ContinuousRail::isBeingSketched() const {
 
 void ContinuousRail::reset() {
   ContinuousRailJoinInfoCell::resetCell(this);
+  forgetWaitingRailJoins(*this);
   clearRailSupportOverrides();
   setSystemGenerated(true);
 }

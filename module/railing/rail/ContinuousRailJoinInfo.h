@@ -9,6 +9,7 @@ class ContinuousRail;
 struct ContinuousRailJoinInfo {
   RUNTIME_RECORD(ContinuousRailJoinInfo, NoBase)
  public:
+  bool operator==(const ContinuousRailJoinInfo&) const = default;
   bool joins(int a, int b) const {
     return (m_curve1Idx == a && m_curve2Idx == b) || (m_curve1Idx == b && m_curve2Idx == a);
   }

@@ -18,8 +18,20 @@ RUNTIME_CLASS_IMPL(RailKeepsakesCell, 1, makeADDEntry("m_keepsakes", &Self::m_ke
 
 namespace {
 
+class WaitingRailJoinsCell : public Cell {
+  RUNTIME_CLASS(WaitingRailJoinsCell, Cell)
+ public:
+  ContinuousRailJoinInfoCell::JoinInfos m_joins;  // by the fake tags of their curves
+};
+
 int getFakeTag(const RailPathCurveData& data) {
   return RailPathCurveData::getFakeTagForType(data.getType(), data.getTag());
+}
+
+int findFakeTag(const Path3d& path, int tag) {  // -1 for a curve that is gone
+  const CurveElem* element = path.getCurveElem(path.curveTagToElemId(tag));
+  const auto* data = element ? element->getCell<RailPathCurveData>() : nullptr;
+  return data ? getFakeTag(*data) : -1;
 }
 
 // The tags of the path's curves in the 3D path, by their fake tags.
@@ -57,6 +69,41 @@ void replaceExtensions(const ContinuousRail& rail, Path3d& path, const OwnerArr<
 
 }  // namespace
 
+RUNTIME_CLASS_IMPL(WaitingRailJoinsCell, 1, makeADDEntry("m_joins", &Self::m_joins))
+
+ContinuousRailJoinInfoCell::JoinInfos collectRailJoins(const ContinuousRail& rail) {
+  const auto* waiting = rail.getCell<WaitingRailJoinsCell>();
+  auto joins = waiting ? waiting->m_joins : ContinuousRailJoinInfoCell::JoinInfos();
+  for (ContinuousRailJoinInfo join : ContinuousRailJoinInfoCell::getJoinInfosOf(rail)) {
+    join.m_curve1Idx = findFakeTag(*rail.getPath3d(), join.m_curve1Idx);
+    join.m_curve2Idx = findFakeTag(*rail.getPath3d(), join.m_curve2Idx);
+    if (join.m_curve1Idx >= 0 && join.m_curve2Idx >= 0) joins.append(join);
+  }
+  return joins;
+}
+
+void giveRailJoins(ContinuousRail& rail, const ContinuousRailJoinInfoCell::JoinInfos& joins) {
+  if (joins.empty()) return;
+  const crs::Map<int, int> tags = mapCurveTags(*rail.getPath3d());
+  ContinuousRailJoinInfoCell::JoinInfos waiting;
+  for (const ContinuousRailJoinInfo& join : joins)
+    if (const int* a = tags.lookup(join.m_curve1Idx), *b = tags.lookup(join.m_curve2Idx); a && b)
+      ContinuousRailJoinInfoCell::createCellIfNecessary(&rail)->updateJoinInfo(*a, *b, join.m_connectionType,
+                                                                               join.m_filletRadius);
+    else
+      waiting.append(join);
+  if (const auto* cell = rail.getCell<WaitingRailJoinsCell>(); cell && cell->m_joins == waiting) return;
+  forgetWaitingRailJoins(rail);
+  if (waiting.empty()) return;
+  auto cell = makeOwner<WaitingRailJoinsCell>();
+  cell->m_joins = std::move(waiting);
+  rail.addCell(std::move(cell));
+}
+
+void forgetWaitingRailJoins(ContinuousRail& rail) {
+  if (rail.getCell<WaitingRailJoinsCell>()) rail.removeCell(WaitingRailJoinsCell::s_GetARunTimeClass());
+}
+
 RailKeepsake::RailKeepsake(const ContinuousRail& rail)
     : m_edited(!rail.getSystemGenerated()), m_pathIndexes(rail.getRailPathIdxesMap()) {
   if (!rail.getRailing()->getLockedByRailing(rail.getRailPos())) m_typeId = rail.getTypeId();
@@ -65,20 +112,11 @@ RailKeepsake::RailKeepsake(const ContinuousRail& rail)
 
   const Path3d* path = rail.getPath3d();
   if (!path) return;
-  const auto getFakeTagOf = [&](int tag) {
-    const CurveElem* element = path->getCurveElem(path->curveTagToElemId(tag));
-    const auto* data = element ? element->getCell<RailPathCurveData>() : nullptr;
-    return data ? getFakeTag(*data) : -1;
-  };
-  for (ContinuousRailJoinInfo join : ContinuousRailJoinInfoCell::getJoinInfosOf(rail)) {
-    join.m_curve1Idx = getFakeTagOf(join.m_curve1Idx);
-    join.m_curve2Idx = getFakeTagOf(join.m_curve2Idx);
-    m_joins.append(join);
-  }
+  m_joins = collectRailJoins(rail);
   if (!m_edited) return;
   m_profileSymbolId = rail.getProfileData().profileFamSymId;
   for (Owner<GCurve>& curve : rail.getPath()) {
-    const int fakeTag = getFakeTagOf(static_cast<int>(curve->getId()));
+    const int fakeTag = findFakeTag(*path, static_cast<int>(curve->getId()));
     const auto type = RailPathCurveData::getTypeByFakeTag(fakeTag);
     const SketchPlane* plane = RailPathCurveData::isExtension(type) ? getEndPlane(rail, type) : nullptr;
     if (!plane || curve->transform(findTrf(plane->getTrf(), {}))) continue;
@@ -97,10 +135,7 @@ void RailKeepsake::giveTo(ContinuousRail& rail) const {
     rail.getProfileDataFW().profileFamSymId = m_profileSymbolId;
     replaceExtensions(rail, *path, m_extensions);
   }
-  const crs::Map<int, int> tags = mapCurveTags(*path);
-  for (const ContinuousRailJoinInfo& join : m_joins)
-    if (const int* a = tags.lookup(join.m_curve1Idx), *b = tags.lookup(join.m_curve2Idx); a && b)
-      ContinuousRailJoinInfoCell::getCellFW(&rail)->updateJoinInfo(*a, *b, join.m_connectionType, join.m_filletRadius);
+  giveRailJoins(rail, m_joins);
   if (m_supports.empty()) return;
   rail.getSupportOverridesFW() = m_supports;
   rail.markAtomTouched(RailAtom::supportOverrides);

@@ -3,6 +3,12 @@
 #include "railing/rail/ContinuousRail.h"
 #include "railing/rail/ContinuousRailJoinInfo.h"
 
+// The joins that the user gave, by the fake tags of their curves. One of which a curve is gone for a while waits for
+// it.
+ContinuousRailJoinInfoCell::JoinInfos collectRailJoins(const ContinuousRail& rail);
+void giveRailJoins(ContinuousRail& rail, const ContinuousRailJoinInfoCell::JoinInfos& joins);
+void forgetWaitingRailJoins(ContinuousRail& rail);
+
 // What the user gave to a rail that is gone because the type of its railing has none there any more.
 struct RailKeepsake {
   RUNTIME_RECORD(RailKeepsake, NoBase)

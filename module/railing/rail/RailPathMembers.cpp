@@ -10,6 +10,7 @@
 #include "frame/Warn.h"
 #include "railing/element/RailingErrorHandling.h"
 #include "railing/rail/ContinuousRail.h"
+#include "railing/rail/RailKeepsakes.h"
 #include "railing/rail/RailPathCurveData.h"
 #include "railing/rail/RailPathEditModeMgr.h"
 #include "railing/type/ContinuousRailType.h"
@@ -183,10 +184,11 @@ Err updateExtensionSketchPlanes(ContinuousRail& rail, const GCurve& firstCurve, 
 void updatePath3dCurveElements(Path3d& path, const OwnerArr<CurveLoop>& loops, const Trf& startTrf, const Trf& endTrf,
                                bool closed) {
   if (loops.empty()) return warn("Bad arguments");
-  const auto* rail = as<ContinuousRail>(path.getUser());
+  auto* rail = as<ContinuousRail>(path.getUser());
   if (!rail) return warn("No valid rail");
   const bool isEdited = !rail->getSystemGenerated();
 
+  const auto joins = collectRailJoins(*rail);
   CurveElementUpdate update(path, *rail);
   if (isEdited && !closed) update.keepOldExtensions(RailPathCurveData::StartExtension, startTrf);
   bool hasNewExtensions = false;
@@ -204,6 +206,7 @@ void updatePath3dCurveElements(Path3d& path, const OwnerArr<CurveLoop>& loops, c
     RailingErrorHandling::postFailureForElement(rail->getDocAccess(), rail->getId(),
                                                 RailingFailureKind::ClosedLoopForExtension);
   update.finish();
+  giveRailJoins(*rail, joins);
 }
 
 Err updateProfileRefPlane(ContinuousRail& rail, double offset) {

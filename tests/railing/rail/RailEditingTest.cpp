@@ -91,6 +91,21 @@ TEST_F(RailEditingTest, ARoundedCornerStaysWhenTheRailingGetsAHostOrALongerPath)
   }
 }
 
+TEST_F(RailEditingTest, ARoundedCornerWaitsForACurveThatIsGone) {
+  edit([&] {
+    ContinuousRailJoinInfoCell::createCellIfNecessary(&rail());
+    ContinuousRailJoinInfoCell::getCellFW(&rail())->updateJoinInfo(tagOf(0), tagOf(1), RailJoinOption::Fillet, 0.5);
+  });
+  const std::string before = portray();
+  for (const bool isReset : {false, true}) {
+    edit([&] { extendBothEnds(0); });
+    EXPECT_TRUE(ContinuousRailJoinInfoCell::getJoinInfosOf(rail()).empty());
+    if (isReset) edit([&] { rail().reset(); });
+    edit([&] { extendBothEnds(1); });
+    EXPECT_EQ(portray() == before, !isReset);
+  }
+}
+
 // The type may have none for a while, and the railing may change meanwhile.
 TEST_F(RailEditingTest, ARailThatComesBackHasWhatTheUserGaveIt) {
   edit([&] { railingType().setRails({1}, {0}, {invalidElementId}, {invalidElementId}, {"Rail"}); });

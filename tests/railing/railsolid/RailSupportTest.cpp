@@ -481,6 +481,25 @@ TEST(RailSupportsOnStairs, FollowTheirLayoutOnATowerToo) {
   expectToReturn();
 }
 
+TEST(RailSupportsOnStairs, LeaveARoundedCornerToARailThatComesBackOnATower) {
+  Tower tower({20}, {.turns = {FlightPlan::BackOnTheLeft}, .getsRailings = true});
+  ADocument& document = tower.document;
+  tower.change([&] { useHandRail(document, HandRailPosition::Right, {.number = 2, .layout = Layout::FixedNumber}); });
+  const auto rail = [&]() -> ContinuousRail& {
+    return *document.get<ContinuousRail>(document.all<BaseRailing>()[0]->getHandRails().front());
+  };
+  tower.change([&] { setPositionLocked(rail(), false); });
+  tower.change([&] {
+    const OwnerArr<GCurve> path = rail().getPath();
+    ContinuousRailJoinInfoCell::getCellFW(&rail())->updateJoinInfo(
+        static_cast<int>(path[0]->getId()), static_cast<int>(path[1]->getId()), RailJoinOption::Fillet, 0.4);
+  });
+  for (const auto position : {HandRailPosition::None, HandRailPosition::Right})
+    tower.change(
+        [&] { document.get<BaseRailingAttr>(defaultRailingType(document))->setPrimaryHandRailPosition(position); });
+  EXPECT_EQ(ContinuousRailJoinInfoCell::getJoinInfosOf(rail()).count(), 1);
+}
+
 TEST(RailSupports, WaitForTheNewHostOfTheirRailing) {
   Tower tower({});
   BaseRailing* railing = nullptr;

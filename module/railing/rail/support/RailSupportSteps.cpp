@@ -170,6 +170,9 @@ class SupportsPlacmentRegenStep : public RailStep {
   }
 };
 
+// A rail that has just come has nothing to forget, and keeps what it brought along.
+bool isNew(const ContinuousRail& rail) { return rail.getLength() == 0; }
+
 // On multistory stairs every support has an override, so a new layout must forget them.
 class SupportsMultistoryHostedRegenStep : public RailStep {
   RUNTIME_CLASS(SupportsMultistoryHostedRegenStep, RegenStep)
@@ -181,7 +184,7 @@ class SupportsMultistoryHostedRegenStep : public RailStep {
     appendSupportTypeParents(rail, parents);
     return ErrCode::ok;
   }
-  Err work(ContinuousRail& rail) override { return postSupportLayout(rail, true); }
+  Err work(ContinuousRail& rail) override { return postSupportLayout(rail, !isNew(rail)); }
 };
 
 class SupportsMultistoryFinishStairsRegenStep : public RailStep {
@@ -198,6 +201,7 @@ class SupportsMultistoryFinishStairsRegenStep : public RailStep {
     return ErrCode::ok;
   }
   Err work(ContinuousRail& rail) override {
+    if (isNew(rail)) return ErrCode::ok;
     rail.getDocument()->postAfterExecutionCallback(makeOwner<SupportsMultistoryFinishStairsCallback>(rail.getId()));
     return ErrCode::ok;
   }
