@@ -216,7 +216,7 @@ std::string railingsOnHosts() {
     ContinuousRailJoinInfoCell::createCellIfNecessary(rail)->updateJoinInfo(
         static_cast<int>(curves[0]->getId()), static_cast<int>(curves[1]->getId()), RailJoinOption::Fillet, 0.3);
     giveRailJoins(*rail, {{0.3, RailJoinOption::Fillet, 98, 99}});  // for curves that it may have later
-    RailKeepsakesCell::keep(railing, *rail);
+    RailKeepsakesCell::keep(railing, rail->getRailPos(), RailKeepsake(*rail));
   }
   railing.updateContinuousRailOverride(RailIndex::RightPrimary, ContinuousRailOverride(false, true));
   document.addElement(makeOwner<VWall>(&document, level, GLine({0, 5, 0}, {8, 5, 0}), 4., 1.));

@@ -208,7 +208,7 @@ bool BaseRailing::forgetDeletedRails(const ElementIdPredicate& isDeleted, bool b
     any = true;
     const bool isUnwanted = type && !type->shouldContinousRailExistAt(index);
     if (const auto* rail = getOther<ContinuousRail>(id); rail && byUser && isUnwanted)
-      RailKeepsakesCell::keep(*this, *rail);
+      RailKeepsakesCell::keep(*this, index, RailKeepsake(*rail));
     setContinuousRailId(index, invalidElementId);
     if (!byUser || !hasContinuousRailOverride(index)) continue;
     if (isUnwanted)

@@ -140,37 +140,3 @@ void RailKeepsake::giveTo(ContinuousRail& rail) const {
   rail.getSupportOverridesFW() = m_supports;
   rail.markAtomTouched(RailAtom::supportOverrides);
 }
-
-void RailKeepsakesCell::keep(BaseRailing& railing, const ContinuousRail& rail) {
-  auto keepsake = makeOwner<RailKeepsake>(rail);
-  if (keepsake->isEmpty()) return;
-  if (!railing.getCell<RailKeepsakesCell>()) railing.addCell(makeOwner<RailKeepsakesCell>());
-  railing.getCellForWrite<RailKeepsakesCell>()->m_keepsakes[rail.getRailPos()] = std::move(keepsake);
-}
-
-const RailKeepsake* RailKeepsakesCell::find(const BaseRailing& railing, RailIndex::Enum index) {
-  const auto* cell = railing.getCell<RailKeepsakesCell>();
-  const Owner<RailKeepsake>* found = cell ? cell->m_keepsakes.lookup(index) : nullptr;
-  return found ? found->get() : nullptr;
-}
-
-Owner<RailKeepsake> RailKeepsakesCell::take(BaseRailing& railing, RailIndex::Enum index) {
-  if (!find(railing, index)) return {};
-  auto& keepsakes = railing.getCellForWrite<RailKeepsakesCell>()->m_keepsakes;
-  Owner<RailKeepsake> taken = std::move(keepsakes.extract(index).mapped());
-  if (keepsakes.empty()) railing.removeCell(s_GetARunTimeClass());
-  return taken;
-}
-
-void RailKeepsakesCell::addDeletionParents(const DeletionParentsArgs&, ElementIdSet*, DependencySets*,
-                                           ElementIdSet* weak) const {
-  for (const auto& [index, keepsake] : m_keepsakes)
-    for (const ElementId id : {keepsake->m_typeId, keepsake->m_profileSymbolId})
-      if (weak && id.isValid()) weak->insert(id);
-}
-
-void RailKeepsakesCell::updateForDeletion(UpdateForDeletionArgs*, const ElementIdPredicate& isDeleted, ADocument*) {
-  for (auto& [index, keepsake] : m_keepsakes)
-    for (ElementId* id : {&keepsake->m_typeId, &keepsake->m_profileSymbolId})
-      if (id->isValid() && isDeleted(*id)) changeField(*id, invalidElementId);
-}

@@ -1,5 +1,5 @@
 #pragma once
-#include "TolvaneDB/Cell.h"
+#include "frame/Keepsakes.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/rail/ContinuousRailJoinInfo.h"
 
@@ -28,18 +28,7 @@ struct RailKeepsake {
   RailPathIdxesMap m_pathIndexes;  // which give the tags their meaning
 };
 
-// A railing has the cell while there is something in it. A rail that comes back takes its keepsake out.
-class RailKeepsakesCell : public Cell {
+// In a railing.
+class RailKeepsakesCell : public KeepsakesCell<RailKeepsakesCell, RailIndex::Enum, RailKeepsake> {
   RUNTIME_CLASS(RailKeepsakesCell, Cell)
- public:
-  static void keep(BaseRailing& railing, const ContinuousRail& rail);
-  static const RailKeepsake* find(const BaseRailing& railing, RailIndex::Enum index);  // null for none
-  static Owner<RailKeepsake> take(BaseRailing& railing, RailIndex::Enum index);
-  void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
-                          ElementIdSet* weak) const override;
-  void updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
-                         ADocument* document) override;
-
- private:
-  crs::Map<RailIndex::Enum, Owner<RailKeepsake>> m_keepsakes;
 };

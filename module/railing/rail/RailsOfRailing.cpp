@@ -63,7 +63,7 @@ class ContinuousRailPathCallback : public AfterExecutionCallback {
     if (!buildPath(*rail)) return ErrCode::ok;
     ContinuousRailJoinInfoCell::resetCell(rail);
     railing.setContinuousRailId(m_railIndex, rail->getId());
-    const Owner<RailKeepsake> keepsake = RailKeepsakesCell::take(railing, m_railIndex);
+    const auto keepsake = RailKeepsakesCell::take(railing, m_railIndex);
     const bool locked = railing.getLockedByRailing(m_railIndex) && !(keepsake && keepsake->m_typeId.isValid());
     railing.setLockedByRailing(m_railIndex, locked);
     rail->setLocked_(locked);

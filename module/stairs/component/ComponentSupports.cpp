@@ -183,8 +183,9 @@ void StairsRunAndLanding::makeSupportsAnew() {
 
 // The user deletes none between the sides, which have no status.
 void StairsRunAndLanding::keepWhatComesBack(const StairsSupport& deleted) {
-  const Existence::Enum* status = m_supportExistenceStatusMap.lookup(deleted.getHostRefCrvTag());
-  if (!status || *status == Existence::AutoCreating) SupportKeepsakesCell::keep(*this, deleted);
+  const int tag = deleted.getHostRefCrvTag();
+  const Existence::Enum* status = m_supportExistenceStatusMap.lookup(tag);
+  if (!status || *status == Existence::AutoCreating) SupportKeepsakesCell::keep(*this, tag, SupportKeepsake(deleted));
 }
 
 bool StairsRunAndLanding::setSupportExistenceStatusMap(int tag, Existence::Enum status) {

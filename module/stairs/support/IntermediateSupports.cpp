@@ -69,7 +69,8 @@ void StairsRunUpdateIntermediateSuppportsRegenStep::work(StairsRun& run) {
     run.getDocument()->postAfterExecutionCallback(makeOwner<makeNewIntermediateSupportsCB>(run.getId()));
   ElementIdSet replaced;
   for (const ElementId id : present) {
-    SupportKeepsakesCell::keep(run, *run.getOther<StairsSupport>(id));
+    const auto& support = *run.getOther<StairsSupport>(id);
+    SupportKeepsakesCell::keep(run, support.getHostRefCrvTag(), SupportKeepsake(support));
     run.removeStringer(id);
     replaced.insert(id);
   }

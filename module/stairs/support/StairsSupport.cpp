@@ -89,7 +89,7 @@ StairsSupport* StairsSupport::create(ADocument* pADoc, ElementId hostCompId, con
 
   host->addStringer(support->getId());
   host->updateSupportExistenceStatusMap();  // the user may bring it back
-  SupportKeepsakesCell::giveBack(*host, *support);
+  if (const auto keepsake = SupportKeepsakesCell::take(*host, geomRef.getTag())) keepsake->giveTo(*support);
   if (auto* stairs = pADoc->get<StairsElement>(host->getStairsId()))
     stairs->getGroupHelperForWrite()->addMembers(pADoc, {support->getId()});
   else

@@ -1,7 +1,6 @@
 #include "stairs/support/SupportKeepsakes.h"
 
 #include "Tarvek/ADDTable.h"
-#include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/support/StairsSupport.h"
 
 RUNTIME_CLASS_IMPL(SupportKeepsake, 1, makeADDEntry("m_typeId", &Self::m_typeId),
@@ -34,32 +33,4 @@ void SupportKeepsake::giveTo(StairsSupport& support) const {
   support.setIsTypeOverridden(true);
   support.setTypeId(m_typeId);
   support.setHorizontalOffset(m_horizontalOffset);
-}
-
-void SupportKeepsakesCell::keep(StairsRunAndLanding& host, const StairsSupport& support) {
-  const SupportKeepsake keepsake(support);
-  if (keepsake == SupportKeepsake()) return;
-  if (!host.getCell<SupportKeepsakesCell>()) host.addCell(makeOwner<SupportKeepsakesCell>());
-  host.getCellForWrite<SupportKeepsakesCell>()->m_keepsakes[support.getHostRefCrvTag()] = keepsake;
-}
-
-void SupportKeepsakesCell::giveBack(StairsRunAndLanding& host, StairsSupport& support) {
-  const auto* cell = host.getCell<SupportKeepsakesCell>();
-  const SupportKeepsake* found = cell ? cell->m_keepsakes.lookup(support.getHostRefCrvTag()) : nullptr;
-  if (!found) return;
-  found->giveTo(support);
-  auto& keepsakes = host.getCellForWrite<SupportKeepsakesCell>()->m_keepsakes;
-  keepsakes.erase(support.getHostRefCrvTag());
-  if (keepsakes.empty()) host.removeCell(s_GetARunTimeClass());
-}
-
-void SupportKeepsakesCell::addDeletionParents(const DeletionParentsArgs&, ElementIdSet*, DependencySets*,
-                                              ElementIdSet* weak) const {
-  for (const auto& [tag, keepsake] : m_keepsakes)
-    if (weak && keepsake.m_typeId.isValid()) weak->insert(keepsake.m_typeId);
-}
-
-void SupportKeepsakesCell::updateForDeletion(UpdateForDeletionArgs*, const ElementIdPredicate& isDeleted, ADocument*) {
-  for (auto& [tag, keepsake] : m_keepsakes)
-    if (keepsake.m_typeId.isValid() && isDeleted(keepsake.m_typeId)) changeField(keepsake.m_typeId, invalidElementId);
 }

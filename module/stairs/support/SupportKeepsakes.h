@@ -1,8 +1,7 @@
 #pragma once
-#include "TolvaneDB/Cell.h"
+#include "frame/Keepsakes.h"
 #include "frame/StairsEnumerations.h"
 
-class StairsRunAndLanding;
 class StairsSupport;
 
 // What the user gave to a support that has gone by itself: with an edge of its landing, with the supports of its side,
@@ -13,6 +12,7 @@ struct SupportKeepsake {
   SupportKeepsake() = default;
   explicit SupportKeepsake(const StairsSupport& support);
   bool operator==(const SupportKeepsake&) const = default;
+  bool isEmpty() const { return *this == SupportKeepsake(); }
   void giveTo(StairsSupport& support) const;
 
   ElementId m_typeId;  // this and the horizontal offset are those of a support with a type of its own
@@ -23,18 +23,7 @@ struct SupportKeepsake {
   StairsLandingSupportType::Enum m_landingSupportType = StairsLandingSupportType::LeftSupport;
 };
 
-// A run or landing has the cell while there is something in it. The support that comes back on a curve, which has its
-// old tag then, takes its keepsake out.
-class SupportKeepsakesCell : public Cell {
+// In a run or landing, by the tags of the curves on which the supports hang.
+class SupportKeepsakesCell : public KeepsakesCell<SupportKeepsakesCell, int, SupportKeepsake> {
   RUNTIME_CLASS(SupportKeepsakesCell, Cell)
- public:
-  static void keep(StairsRunAndLanding& host, const StairsSupport& support);
-  static void giveBack(StairsRunAndLanding& host, StairsSupport& support);
-  void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
-                          ElementIdSet* weak) const override;
-  void updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
-                         ADocument* document) override;
-
- private:
-  crs::Map<int, SupportKeepsake> m_keepsakes;
 };

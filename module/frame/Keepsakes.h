@@ -1,0 +1,43 @@
+#pragma once
+#include "Tarvek/Engine.h"
+#include "TolvaneDB/Element.h"
+
+// What the user gave to something that goes by itself, such as a support with its edge of a landing, waits in a cell of
+// its host, which has the cell while there is something in it. What comes back takes its keepsake out, by the key of
+// the place. `Self` is the stored class. Elements that are deleted meanwhile are forgotten.
+template <class Self, class Key, class Keepsake>
+class KeepsakesCell : public Cell {
+ public:
+  static void keep(Element& host, const Key& key, Keepsake keepsake) {
+    if (keepsake.isEmpty()) return;
+    if (!host.getCell<Self>()) host.addCell(makeOwner<Self>());
+    host.getCellForWrite<Self>()->m_keepsakes[key] = std::move(keepsake);
+  }
+  static const Keepsake* find(const Element& host, const Key& key) {  // null for none
+    const auto* cell = host.getCell<Self>();
+    return cell ? cell->m_keepsakes.lookup(key) : nullptr;
+  }
+  static std::optional<Keepsake> take(Element& host, const Key& key) {
+    if (!find(host, key)) return {};
+    auto& keepsakes = host.getCellForWrite<Self>()->m_keepsakes;
+    std::optional<Keepsake> taken = std::move(keepsakes.extract(key).mapped());
+    if (keepsakes.empty()) host.removeCell(Self::s_GetARunTimeClass());
+    return taken;
+  }
+
+  void addDeletionParents(const DeletionParentsArgs&, ElementIdSet*, DependencySets*,
+                          ElementIdSet* weak) const override {
+    readValues(*this, ElementId::s_GetARunTimeClass(), [&](const void* value) {
+      if (const auto id = *static_cast<const ElementId*>(value); weak && id.isValid()) weak->insert(id);
+    });
+  }
+  void updateForDeletion(UpdateForDeletionArgs*, const ElementIdPredicate& isDeleted, ADocument*) override {
+    visitValues(*this, ElementId::s_GetARunTimeClass(), [&](void* value) {
+      auto& id = *static_cast<ElementId*>(value);
+      return id.isValid() && isDeleted(id) && changeField(id, invalidElementId);
+    });
+  }
+
+ protected:
+  crs::Map<Key, Keepsake> m_keepsakes;
+};
