@@ -36,6 +36,7 @@
 #include "stairs/run/sketched/StairsSketchedRunCell.h"
 #include "stairs/solid/JoinedGeometry.h"
 #include "stairs/support/StairsSupport.h"
+#include "stairs/support/SupportKeepsakes.h"
 
 namespace {
 
@@ -112,7 +113,11 @@ class ShapedSpecimens : ShapedRunsTest {
                                                            1, 0.2);
     });
     const CurveLoop boundary = closedPolyline({{2, -1.5, 0}, {5, -1.5, 0}, {5, 1.5, 0}, {2, 1.5, 0}});
-    edit([&] { StairsLanding::createSketchedLanding(&document, stairs->getId(), &boundary, 1.5); });
+    edit([&] {
+      auto* landing = StairsLanding::createSketchedLanding(&document, stairs->getId(), &boundary, 1.5);
+      constexpr int tagOfLostEdge = 1000;
+      SupportLineKeepsakesCell::keep(*landing, tagOfLostEdge, {1, 0.2});
+    });
     return finish();
   }
   std::string castOnFloor() {

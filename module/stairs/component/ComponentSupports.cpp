@@ -16,6 +16,7 @@
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunCellBase.h"
 #include "stairs/run/StairsRunType.h"
+#include "stairs/run/sketched/StairsSketchedRunCell.h"
 #include "stairs/support/StairsSupport.h"
 #include "stairs/support/SupportKeepsakes.h"
 
@@ -72,6 +73,26 @@ Err StairsRunAndLanding::getStringerCurveOverride(ElementId curveElemId, int* pS
   if (const auto* cell = as<StairsSketchedLandingCell>(getCell<StairsLandingCellBase>()))
     return cell->getStringerCurveOverride(curveElemId, pSlopeType, pShift);
   return ErrCode::ok;
+}
+
+void StairsRunAndLanding::keepOverrideOfLine(const StringerCurveOverrides& deleted) {
+  for (const StairsSupportGeomRef& reference : getAllSupportGeomRefs())
+    if (findSketchLine(reference.getTag()) == deleted.m_curveElemId)
+      SupportLineKeepsakesCell::keep(*this, reference.getTag(), {deleted.m_slopeType, deleted.m_height});
+}
+
+void StairsRunAndLanding::giveOverridesToRedrawnLines() {
+  if (!getCell<SupportLineKeepsakesCell>()) return;
+  for (const StairsSupportGeomRef& reference : getAllSupportGeomRefs()) {
+    const ElementId line = findSketchLine(reference.getTag());
+    if (!getOtherElement(line)) continue;
+    const auto keepsake = SupportLineKeepsakesCell::take(*this, reference.getTag());
+    if (!keepsake) continue;
+    if (auto* ofRun = getCellForWrite<StairsSketchedRunCell>())
+      ofRun->setStringerCurveOverride(line, keepsake->m_slopeType, keepsake->m_height);
+    else if (auto* ofLanding = getCellForWrite<StairsSketchedLandingCell>())
+      ofLanding->setStringerCurveOverride(line, keepsake->m_slopeType, keepsake->m_height);
+  }
 }
 
 double StairsRunAndLanding::getRunCarriageHeightAdjusted(double slope) const {

@@ -25,6 +25,7 @@ class StairsSupport;
 class StairsSupportGeomRef;
 class StairsTriserSymbol;
 class StairsType;
+class StringerCurveOverrides;
 class Surface;
 struct FaceHist;
 
@@ -313,6 +314,11 @@ class StairsRunAndLanding : public Element {
   void makeSupportsAnew();
   // Makes the missing supports at the sides; `created` receives their ids.
   static Err createAutoSupports(ADocument* aDoc, ElementId id, ElementIdSet* created);
+  // The line of the component's sketch from which the support path with the tag comes; invalid without one.
+  virtual ElementId findSketchLine(int /*tag*/) const { return invalidElementId; }
+  // What the user gave to the support along a line that is deleted waits for the one that is drawn in its place.
+  void keepOverrideOfLine(const StringerCurveOverrides& deleted);
+  void giveOverridesToRedrawnLines();
   virtual Err getSupportPathCrvOverride_(int tag, int* slopeType, double* shift) const;
   Err getSupportPathCrvOverride(int tag, int* pSlopeType, double* shift) const;
   // What the user gave the support along a line of the component's sketch; 11 where he gave nothing.

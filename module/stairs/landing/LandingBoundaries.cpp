@@ -2,6 +2,7 @@
 #include "Lumora/Pick.h"
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
+#include "Velkin/Sketch.h"
 #include "curves/CurveHistTypes.h"
 #include "curves/CurveLoopUtils.h"
 #include "curves/DrawnCurves.h"
@@ -358,6 +359,13 @@ std::optional<int> StairsLanding::getSupportSideIndex(int tag) const {
   const LandingEdges edges = getEdges();
   const int index = splitTag < 0 ? -1 : edges.findIndex(splitTag);
   return index < 0 ? std::nullopt : std::optional(edges.getSide(index));
+}
+
+ElementId StairsLanding::findSketchLine(int tag) const {
+  const auto* sketch = getOther<Sketch>(getSketchId());
+  const int edge = getHist(getSupportPathGStep(), tag, CurveHistType::landingSupportPath).first,
+            line = getHist(getLandingRiserRecognitionGStep(), edge, CurveHistType::splitLandingEdge).first;
+  return sketch && line >= 0 ? sketch->getCurveElementIdFromTag(line) : invalidElementId;
 }
 
 Err StairsLanding::getSupportPathCrvOverride_(int tag, int* slopeType, double* shift) const {

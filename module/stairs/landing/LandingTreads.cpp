@@ -85,6 +85,46 @@ void keepIdsOfPieces(const std::vector<EdgePiece>& before, const std::vector<Edg
   generator.replaceCurveHists(changes);
   for (const EdgePiece& piece : after) generator.replaceCurveHist(piece.keyWhileGone(), piece.key);
 }
+
+// The lines of the sketch along the boundary, by their tags.
+std::vector<int> findLines(const CurveLoop* boundary, const std::function<CurveHist(int tag)>& keyOf) {
+  std::vector<int> lines;
+  for (int i = 0; boundary && i < boundary->numCurves(); ++i)
+    lines.push_back(keyOf(static_cast<int>(boundary->getCurve(i)->getId())).first);
+  lines.erase(std::ranges::unique(lines).begin(), lines.end());
+  return lines;
+}
+
+// Those behind that place, round the boundary, up to the first one that the other boundary has too.
+std::vector<int> findExchangedLines(const std::vector<int>& lines, std::ptrdiff_t place,
+                                    const std::vector<int>& others) {
+  std::vector<int> found;
+  for (std::size_t i = static_cast<std::size_t>(place) + 1;; ++i) {
+    const int line = lines[i % lines.size()];
+    if (std::ranges::count(others, line)) return found;
+    found.push_back(line);
+  }
+}
+
+// A line that is drawn between two that stay takes the place of the one there, and its edge keeps the id. Of unequal
+// numbers the outer ones count.
+void keepIdsOfRedrawnLines(const std::vector<int>& before, const std::vector<int>& after, GeomGenerator& generator) {
+  std::vector<std::pair<CurveHist, CurveHist>> changes;
+  const auto replace = [&](int from, int to) {
+    for (const auto& [id, key] : MatchingCurveHistTableIter(generator, {CurveHistType::splitLandingEdge, from}))
+      changes.push_back({key, {key.type, to, key.second}});
+  };
+  for (auto place = before.begin(); place != before.end(); ++place) {
+    const auto same = std::ranges::find(after, *place);
+    if (same == after.end()) continue;
+    const std::vector<int> gone = findExchangedLines(before, place - before.begin(), after),
+                           drawn = findExchangedLines(after, same - after.begin(), before);
+    const std::size_t count = std::min(gone.size(), drawn.size());
+    for (std::size_t i = 0; i < count; ++i)
+      i % 2 == 0 ? replace(gone[i / 2], drawn[i / 2]) : replace(gone.end()[-1 - i / 2], drawn.end()[-1 - i / 2]);
+  }
+  generator.replaceCurveHists(changes);
+}
 }  // namespace
 
 Err StairsLanding::recognizeRiser(GeomGenerator* pGen) {
@@ -115,9 +155,11 @@ Err StairsLanding::recognizeRiser(GeomGenerator* pGen) {
     pGen->getCurveHistForIdAndType(tag, CurveHistType::splitLandingEdge, key);
     return key;
   };
-  keepIdsOfPieces(findPieces(getEdges(), storedKeyOf),
-                  findPieces({split.boundary.get(), std::move(risers)},
-                             [&](int tag) { return keys[static_cast<std::size_t>(tag)]; }),
+  const auto newKeyOf = [&](int tag) { return keys[static_cast<std::size_t>(tag)]; };
+  if (!getIsAutomatic())
+    keepIdsOfRedrawnLines(findLines(m_oSplitBdryCurve.get(), storedKeyOf), findLines(split.boundary.get(), newKeyOf),
+                          *pGen);
+  keepIdsOfPieces(findPieces(getEdges(), storedKeyOf), findPieces({split.boundary.get(), std::move(risers)}, newKeyOf),
                   *pGen);
   std::vector<CurveId> ids;
   for (const CurveHist& key : keys) ids.push_back(static_cast<CurveId>(pGen->updateForCurve(nullptr, key)));

@@ -213,8 +213,10 @@ void StairsLanding::updateForDeletion(UpdateForDeletionArgs* args, const Element
   if (std::ranges::any_of(m_landingRisersMap, isGone)) std::erase_if(getLandingRisersMapFW(), isGone);
   if (const StairsSketchedLandingCell* cell = getSketchedLandingCell())
     for (const StringerCurveOverrides& stringer : Arr<StringerCurveOverrides>(cell->getStringerCurveOverrides()))
-      if (isDeleted(stringer.m_curveElemId))
+      if (isDeleted(stringer.m_curveElemId)) {
+        if (!args) keepOverrideOfLine(stringer);
         getSketchedLandingCellForWrite()->removeStringerCurveOverride(stringer.m_curveElemId);
+      }
   StairsRunAndLanding::updateForDeletion(args, isDeleted, document);
 }
 

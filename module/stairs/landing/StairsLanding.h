@@ -191,6 +191,7 @@ class StairsLanding : public StairsRunAndLanding {
   int getAdjacentSupportGeomRefTag(int tag, int end) const override;
   using StairsRunAndLanding::getSupportSideIndex;
   std::optional<int> getSupportSideIndex(int tag) const override;
+  ElementId findSketchLine(int tag) const override;
   Err getSupportPathCrvOverride_(int tag, int* slopeType, double* shift) const override;
   std::optional<StairsSupportGeomRef> getUndersideSupportPathCurveGeomRef() const;
   int getBndryCrvTagRelatedToUndersideSupportPathCurve() const;

@@ -112,6 +112,7 @@ const char* generateSidePaths(StairsRun& run, GeomGenerator& generator) {
     run.acquireOneSupportPathCurveLoop(path.relinquish());
   }
   run.updateSupportExistenceStatusMap();
+  run.giveOverridesToRedrawnLines();
   return nullptr;
 }
 
@@ -151,6 +152,7 @@ const char* generateLandingPath(StairsLanding& landing, GeomGenerator& generator
     landing.acquireOneSupportPathCurveLoop(path.relinquish());
   }
   landing.updateSupportExistenceStatusMap();
+  landing.giveOverridesToRedrawnLines();
   return nullptr;
 }
 

@@ -61,19 +61,24 @@ int StairsRun::getAdjacentSupportGeomRefTag(int tag, int end) const {
   return getSupportPathCurveFromTag(atSide) ? atSide : getNeighbour(CurveHistType::middleSupportPath);
 }
 
-Err StairsRun::getSupportPathCrvOverride_(int tag, int* slopeType, double* shift) const {
-  const auto fail = [](const char* text) { return warnAnd(text); };
-  if (tag < 0) return warnAnd("Invalid input.", ErrCode::badArgument);
-  if (!isSketchedRun()) return ErrCode::ok;
+ElementId StairsRun::findSketchLine(int tag) const {
+  if (!isSketchedRun()) return invalidElementId;
   CurveHist history;
   if (!findStepOfCurve(*this, tag, CurveHistType::runSupportPath, history))
-    return fail("Cannot find history for curve tag.");
+    return warnAnd("Cannot find history for curve tag.", invalidElementId);
   // The paths count in walking order, a chain in that of a run that is not mirrored.
   const int side = getSideIdxFromBdryCrvTag(history.first);
   const int last = (side == 0 ? getLeftBdry() : getRightBdry()).count() - 1;
   ElementId line;
-  if (getBoundaryCurveElemId(side, getIsMirrored() ? last - history.second : history.second, &line) != ErrCode::ok)
-    return ErrCode::failed;
+  getBoundaryCurveElemId(side, getIsMirrored() ? last - history.second : history.second, &line);
+  return line;
+}
+
+Err StairsRun::getSupportPathCrvOverride_(int tag, int* slopeType, double* shift) const {
+  if (tag < 0) return warnAnd("Invalid input.", ErrCode::badArgument);
+  if (!isSketchedRun()) return ErrCode::ok;
+  const ElementId line = findSketchLine(tag);
+  if (!line.isValid()) return ErrCode::failed;
   double height = 0;
   const Err err = getStairsRunCell()->getStringerCurveOverride(line, slopeType, shift ? shift : &height);
   return err == ErrCode::ok || err == ErrCode::missing ? ErrCode::ok : ErrCode::failed;

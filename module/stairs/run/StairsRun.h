@@ -328,6 +328,7 @@ class StairsRun : public StairsRunAndLanding {
   using StairsRunAndLanding::getSupportSideIndex;
   std::optional<int> getSupportSideIndex(int tag) const override;
   int getAdjacentSupportGeomRefTag(int tag, int end) const override;
+  ElementId findSketchLine(int tag) const override;
   Err getSupportPathCrvOverride_(int tag, int* slopeType, double* shift) const override;
 
   // -- Curves along which treads and risers are numbered, by their tag (RunSupports.cpp); -1 where there is none

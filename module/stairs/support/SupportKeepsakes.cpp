@@ -10,7 +10,10 @@ RUNTIME_CLASS_IMPL(SupportKeepsake, 1, makeADDEntry("m_typeId", &Self::m_typeId)
                    makeADDEntry("m_upperEndCut", &Self::m_upperEndCut),
                    makeADDEntry("m_trimSupportAtUpper", &Self::m_trimSupportAtUpper),
                    makeADDEntry("m_landingSupportType", &Self::m_landingSupportType))
+RUNTIME_CLASS_IMPL(SupportLineKeepsake, 1, makeADDEntry("m_slopeType", &Self::m_slopeType),
+                   makeADDEntry("m_height", &Self::m_height))
 RUNTIME_CLASS_IMPL(SupportKeepsakesCell, 1, makeADDEntry("m_keepsakes", &Self::m_keepsakes))
+RUNTIME_CLASS_IMPL(SupportLineKeepsakesCell, 1, makeADDEntry("m_keepsakes", &Self::m_keepsakes))
 
 SupportKeepsake::SupportKeepsake(const StairsSupport& support)
     : m_verticalOffset(support.getVerticalOffset()),

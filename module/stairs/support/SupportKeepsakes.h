@@ -23,7 +23,22 @@ struct SupportKeepsake {
   StairsLandingSupportType::Enum m_landingSupportType = StairsLandingSupportType::LeftSupport;
 };
 
-// In a run or landing, by the tags of the curves on which the supports hang.
+// What he gave to the support along a line of the sketch that was deleted, until one is drawn in its place.
+struct SupportLineKeepsake {
+  RUNTIME_RECORD(SupportLineKeepsake, NoBase)
+ public:
+  SupportLineKeepsake() = default;
+  SupportLineKeepsake(int slopeType, double height) : m_slopeType(slopeType), m_height(height) {}
+  bool isEmpty() const { return m_slopeType == 0 && m_height == 0; }
+
+  int m_slopeType = 0;
+  double m_height = 0;
+};
+
+// Both in a run or landing, by the tags of the curves on which the supports hang.
 class SupportKeepsakesCell : public KeepsakesCell<SupportKeepsakesCell, int, SupportKeepsake> {
   RUNTIME_CLASS(SupportKeepsakesCell, Cell)
+};
+class SupportLineKeepsakesCell : public KeepsakesCell<SupportLineKeepsakesCell, int, SupportLineKeepsake> {
+  RUNTIME_CLASS(SupportLineKeepsakesCell, Cell)
 };

@@ -7,11 +7,16 @@
 #include "TolvaneDB/MoveHelper.h"
 #include "TolvaneDB/ParamEditing.h"
 #include "Velkin/Controls.h"
+#include "Velkin/CurveElem.h"
+#include "Velkin/Sketch.h"
 #include "fixtures/Loops.h"
 #include "fixtures/OpenStairs.h"
 #include "fixtures/ShapedRuns.h"
 #include "frame/AscendraFailures.h"
 #include "frame/BuiltInParameters.h"
+#include "stairs/component/StairsCurveData.h"
+#include "stairs/landing/StairsSketchedLandingCell.h"
+#include "stairs/run/sketched/StairsSketchedRunCell.h"
 #include "stairs/support/StairsSupportUtils.h"
 
 namespace {
@@ -40,6 +45,37 @@ class SupportLife : public testing::Test, protected SupportedHouse {
     return ids;
   }
   std::size_t numSupports() { return stairs().getStairsSupports().size(); }
+
+  // Gives each support values of its own.
+  void giveValues() {
+    change([&] {
+      double offset = 0;
+      for (StairsSupport* one : supportsOf(stairs())) {
+        one->setUpperEndCut(StairsSupportEndCondition::Horizontal);
+        if (one->isMiddleSupport()) continue;
+        one->setVerticalOffset(offset += 0.01);
+        if (!one->isLandingSupport()) continue;
+        one->setIsTypeOverridden(true);
+        one->setHorizontalOffset(offset);
+      }
+    });
+  }
+  static std::set<std::string> describeValues(const StairsElement& of) {
+    std::set<std::string> texts;
+    for (const StairsSupport* one : supportsOf(of)) {
+      std::ostringstream text;
+      text << one->getHostCompId().asInteger64() << " " << one->getHostRefCrvTag() << ": "
+           << one->getTypeId().asInteger64() << " " << one->getIsTypeOverridden() << " " << one->getHorizontalOffset()
+           << " " << one->getVerticalOffset() << " " << one->getUpperEndCut();
+      int slope = 0;
+      double height = 0;
+      if (!one->isMiddleSupport())
+        one->getHostComponent()->getSupportPathCrvOverride(one->getHostRefCrvTag(), &slope, &height);
+      text << " " << slope << " " << height;
+      texts.insert(text.str());
+    }
+    return texts;
+  }
 };
 
 }  // namespace
@@ -203,30 +239,9 @@ TEST_F(SupportLife, OneThatComesBackHasWhatTheUserGaveIt) {
       {setWidths(4), setWidths(3)},     {setStyle(StairsSupportStyle::None), setStyle(StairsSupportStyle::Stringer)},
       {setMiddle(2), setMiddle(1)},     {flip, flip}};
   change([&] { type().setHasIntermediateSupport(true); });
-  change([&] {
-    double offset = 0;
-    for (StairsSupport* one : supportsOf(stairs())) {
-      one->setUpperEndCut(StairsSupportEndCondition::Horizontal);
-      if (one->isMiddleSupport()) continue;
-      one->setVerticalOffset(offset += 0.01);
-      if (!one->isLandingSupport()) continue;
-      one->setIsTypeOverridden(true);
-      one->setHorizontalOffset(offset);
-    }
-  });
+  giveValues();
   change([&] { document.deleteElementAndChildren(supportsOf(stairs()).front()->getId()); });
-  const auto tell = [](const StairsElement& of) {
-    std::set<std::string> texts;
-    for (const StairsSupport* one : supportsOf(of)) {
-      std::ostringstream text;
-      text << one->getHostCompId().asInteger64() << " " << one->getHostRefCrvTag() << ": "
-           << one->getTypeId().asInteger64() << " " << one->getIsTypeOverridden() << " " << one->getHorizontalOffset()
-           << " " << one->getVerticalOffset() << " " << one->getUpperEndCut();
-      texts.insert(text.str());
-    }
-    return texts;
-  };
-  const std::set<std::string> before = tell(stairs());
+  const std::set<std::string> before = describeValues(stairs());
   for (int i = 0; const auto& [there, back] : detours) {
     SCOPED_TRACE(i++);
     change([&, &there = there] { there(stairs()); });
@@ -235,7 +250,44 @@ TEST_F(SupportLife, OneThatComesBackHasWhatTheUserGaveIt) {
       Transaction transaction(each, "back");
       back(*each->get<StairsElement>(stairsId));
       EXPECT_EQ(transaction.commit(), TransactionStatus::Committed);
-      EXPECT_EQ(tell(*each->get<StairsElement>(stairsId)), before);
+      EXPECT_EQ(describeValues(*each->get<StairsElement>(stairsId)), before);
+    }
+  }
+}
+
+// Of a landing first as an arc.
+TEST_F(SupportLife, OneWhoseLineIsDrawnAgainHasWhatTheUserGaveIt) {
+  change([&] { landing(0).convertToSketched(&document); });
+  change([&] { run(1).convertToSketched(&document); });
+  giveValues();
+  for (StairsRunAndLanding* part : std::initializer_list<StairsRunAndLanding*>{&landing(0), &run(1)}) {
+    Sketch& sketch = *document.get<Sketch>(part->getSketchId());
+    std::set<ElementId> lines;
+    for (const StairsSupportGeomRef& edge : part->getAllSupportGeomRefs())
+      lines.insert(part->findSketchLine(edge.getTag()));
+    double height = 0;
+    change([&] {
+      for (const ElementId line : lines)
+        if (part->isLanding())
+          landing(0).getSketchedLandingCellForWrite()->setStringerCurveOverride(line, 1, height += 0.1);
+        else
+          part->getCellForWrite<StairsSketchedRunCell>()->setStringerCurveOverride(line, 1, height += 0.1);
+    });
+    const std::set<std::string> before = describeValues(stairs());
+    for (ElementId line : lines) {
+      const Owner<GCurve> old = document.get<CurveElem>(line)->getGeomCurve()->copy();
+      const XYZ aside = vecCross(zAxis, old->getEnd(1) - old->getEnd(0)) * 0.1;
+      const Owner<GCurve> arc = GArc::create3PntArc(old->getEnd(0), old->evaluate(0.5, true) + aside, old->getEnd(1));
+      for (const GCurve* curve : {part->isLanding() ? arc.get() : old.get(), old.get()}) {
+        change([&] {
+          sketch.startEditing();
+          document.deleteElementAndChildren(line);
+          line = sketch.drawCurve(curve->copy())->getId();
+          StairsCurveData::setStairsCurveType(*document.getElement(line), StairsCurveData::Boundary);
+          EXPECT_EQ(sketch.finishEditing(), ErrCode::ok);
+        });
+        EXPECT_EQ(describeValues(stairs()), before);
+      }
     }
   }
 }
