@@ -438,7 +438,7 @@ Err StairsCurveData::genericTrfUserDataImpl(CurveElem& element, const TrfInfo& i
 
 bool StairsCurveData::allowRotate() const {
   const Stairs_Legacy* stairs = findStairsOfLine(getElement());
-  return m_curveType != Run || (stairs && (!stairs->isSketchBeingEdited() || stairs->getNumRuns() == 1));
+  return m_curveType != Run || (stairs && (!stairs->isSketchBeingEdited() || stairs->getNumRuns() < 2));
 }
 
 // The risers of older stairs hold on to the boundaries on which they end.

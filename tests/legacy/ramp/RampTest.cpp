@@ -410,6 +410,25 @@ TEST_F(Ramps, AreMirroredAndRepeated) {
   EXPECT_NEAR(GOutliner::computeOutline(*ramp().getGRep())->getMax().z, 6, 1e-9);
 }
 
+// A ramp loses its run with one of the two risers, but not the run line.
+TEST_F(Ramps, AreMirroredInTheirSketchAfterARiserWasDrawnAnew) {
+  drawStraight();
+  finish();
+  ramp().getSketch()->startEditing();
+  const ElementId riser = ramp().getRunInfo(0)->m_orderedRiserIds[0];
+  const auto [left, right] = document.get<CurveElem>(riser)->getGeomCurve()->getEnds();
+  document.deleteElementAndChildren(riser);
+  sketch().riser(left, right);
+  ElementIdSet lines;
+  for (const CurveElem* line : ramp().getSketchLines()) lines.insert(line->getId());
+  Trf mirror;
+  mirror.setToMirror({30, 0, 0}, {1, 0, 0});
+  ASSERT_EQ(transformElements(document, lines, mirror), ErrCode::ok);
+  finish();
+  EXPECT_NEAR(volume(), slopedSlab, 1e-6);
+  EXPECT_NEAR(symbol().getGeometry()->computeBBox()->getMax().x, 60, 1e-6);
+}
+
 TEST_F(Ramps, TwoChangesAreUndone) {
   defaultRailingType(document);
   drawUShape();
