@@ -101,7 +101,8 @@ double PlaceAtCutLine::measure() const {
 bool PlaceAtCutLine::isNearerThan(const PlaceAtCutLine& other) const {
   const double farther = measure() - other.measure(), higher = climb - other.climb;
   const bool lieOverEachOther = std::abs(farther) < drawingTolerance && std::abs(higher) > 2 * drawingTolerance;
-  return lieOverEachOther ? higher < 0 : farther < 0;
+  // Of equally far ones the first stays, however their last digits fall.
+  return lieOverEachOther ? higher < 0 : farther < -almostZero;
 }
 
 // One goes along the side to the foot, and from there straight to the place. Where that way crosses the line, it comes

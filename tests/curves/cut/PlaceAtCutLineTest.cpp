@@ -116,6 +116,13 @@ TEST(PlaceAtCutLine, IsThatOfTheLegAtItsHeight) {
                {{"before it", {2, -0.2, 1}, false}, {"over that", {2, -0.2, 13}, true}});
 }
 
+// Halfway between a side and the same one a turn higher.
+TEST(PlaceAtCutLine, IsThatOfTheFirstOfTwoThatAreEquallyFar) {
+  const PlaceAtCutLine first{.distance = 0.1, .climb = 1.06}, next{.distance = 0.1 - 1e-15, .climb = 1.055};
+  EXPECT_FALSE(next.isNearerThan(first));
+  EXPECT_FALSE(first.isNearerThan(next));
+}
+
 // It reaches over the well to the other leg.
 TEST(PlaceAtCutLine, IsThatOnItsOwnLegAtANarrowWell) {
   expectPlaces({pairOf({{0, 0, 0}, {6, 0, 3}, {6, 0.4, 4}, {0, 0.4, 7}})},
