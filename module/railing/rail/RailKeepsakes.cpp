@@ -107,8 +107,8 @@ void forgetWaitingRailJoins(ContinuousRail& rail) {
 RailKeepsake::RailKeepsake(const ContinuousRail& rail)
     : m_edited(!rail.getSystemGenerated()), m_pathIndexes(rail.getRailPathIdxesMap()) {
   if (!rail.getRailing()->getLockedByRailing(rail.getRailPos())) m_typeId = rail.getTypeId();
-  // On multistory stairs every support has an override, and a new rail lays them out anew.
-  if (!rail.isRailVer9HostedOnMultistoryStairs()) m_supports = rail.getSupportOverrides();
+  for (const auto& [position, own] : rail.getSupportOverrides())
+    if (rail.isSupportEditedByUser(position)) m_supports[position] = own;
 
   const Path3d* path = rail.getPath3d();
   if (!path) return;

@@ -481,7 +481,7 @@ TEST(RailSupportsOnStairs, FollowTheirLayoutOnATowerToo) {
   expectToReturn();
 }
 
-TEST(RailSupportsOnStairs, LeaveARoundedCornerToARailThatComesBackOnATower) {
+TEST(RailSupportsOnStairs, OfARailThatComesBackOnATowerAreAsTheUserLeftThem) {
   Tower tower({20}, {.turns = {FlightPlan::BackOnTheLeft}, .getsRailings = true});
   ADocument& document = tower.document;
   tower.change([&] { useHandRail(document, HandRailPosition::Right, {.number = 2, .layout = Layout::FixedNumber}); });
@@ -494,10 +494,13 @@ TEST(RailSupportsOnStairs, LeaveARoundedCornerToARailThatComesBackOnATower) {
     ContinuousRailJoinInfoCell::getCellFW(&rail())->updateJoinInfo(
         static_cast<int>(path[0]->getId()), static_cast<int>(path[1]->getId()), RailJoinOption::Fillet, 0.4);
   });
+  tower.change([&] { EXPECT_TRUE(SubelementHelper::createHelper(&rail())->deleteSubelement(0)); });
   for (const auto position : {HandRailPosition::None, HandRailPosition::Right})
     tower.change(
         [&] { document.get<BaseRailingAttr>(defaultRailingType(document))->setPrimaryHandRailPosition(position); });
   EXPECT_EQ(ContinuousRailJoinInfoCell::getJoinInfosOf(rail()).count(), 1);
+  EXPECT_EQ(rail().getSupportIds().count(), 2);
+  EXPECT_EQ(rail().getValidSupportIds().count(), 1);
 }
 
 TEST(RailSupports, WaitForTheNewHostOfTheirRailing) {
