@@ -80,6 +80,24 @@ class RailingPieces : public ShapedRunsTest {
     return {railing, rest};
   }
 
+  // At the height of its bottom.
+  GLine getLineOf(ElementId run) {
+    const auto& flight = *document.get<StairsRun>(run);
+    const Owner<CurveLoop> path = flight.getStairsPath();
+    return {atHeight(path->first()->getEnd(0), flight.getBottomElevation()),
+            atHeight(path->last()->getEnd(1), flight.getBottomElevation())};
+  }
+  // With the usual width.
+  void drawAgain(ElementId run) {
+    const ElementId id = stairs->getId();
+    const GLine line = getLineOf(run);
+    StairsEditScope again(&document, "again");
+    again.start(id);
+    change([&] { document.deleteElementAndChildren(run); });
+    change([&] { StairsRun::createStraightRun(&document, id, &line, StairsRunLocationPathJustification::Center); });
+    EXPECT_EQ(again.commit(), ErrCode::ok);
+  }
+
  private:
   void addFlights(const std::vector<std::pair<XYZ, XYZ>>& flights) {
     ElementId last;
@@ -214,40 +232,41 @@ TEST_F(RailingPieces, ComeBackToTheirTurnWhenTheyWereTakenOffTheStairs) {
 // The path between flights without a well comes back along itself, where it fits either way.
 TEST_F(RailingPieces, AndDrawnOnesStayOnTheirFlightWhenThatIsDrawnAgain) {
   build(Plan::Stacked);
-  const ElementId id = stairs->getId();
-  const ElementIdSet runs = stairs->getStairsRuns();
   change([&] {
     for (BaseRailing* railing : document.all<BaseRailing>())
       railing->setRailCurveOverride(railing->getOverrideCurveElemId(0), RailingHeightCorrectionOption::Custom,
                                     RailingSlopeOption::ByHost, 0.5);
   });
-  std::vector<GLine> lines;
-  for (const ElementId run : runs) {
-    const auto& flight = *document.get<StairsRun>(run);
-    const Owner<CurveLoop> path = flight.getStairsPath();
-    const XYZ start = path->first()->getEnd(0), end = path->last()->getEnd(1);
-    lines.emplace_back(atHeight(start, flight.getBottomElevation()), atHeight(end, flight.getBottomElevation()));
+  const ElementIdSet runs = stairs->getStairsRuns();
+  for (const ElementId run : runs)
     change([&] {
-      const CurveLoop drawn = polyline({atHeight(start, 0), atHeight(end, 0)});
+      const GLine line = getLineOf(run);
+      const CurveLoop drawn = polyline({atHeight(line.getEnd(0), 0), atHeight(line.getEnd(1), 0)});
       BaseRailing::create(&document, &drawn, defaultRailingType(document), stairs->getBaseLevelId())->setHostId(run);
     });
-  }
   const auto showRails = [&] {
     std::multiset<std::string> rails;
-    for (const BaseRailing* railing : document.all<BaseRailing>())
-      for (const Owner<GCurve>& curve : railOf(railing->getId())) rails.insert(show(curve->evaluate(0.5, true)));
+    for (const Owner<GCurve>& curve : allRails()) rails.insert(show(curve->evaluate(0.5, true)));
     return rails;
   };
   const std::multiset<std::string> before = showRails();
-  for (int i = 0; i < runs.count(); ++i) {
-    StairsEditScope again(&document, "again");
-    again.start(id);
-    change([&] { document.deleteElementAndChildren(runs[i]); });
-    change([&] { StairsRun::createStraightRun(&document, id, &lines[i], StairsRunLocationPathJustification::Center); });
-    EXPECT_EQ(again.commit(), ErrCode::ok);
-    EXPECT_EQ(showRails(), before) << i;
+  for (const ElementId run : runs) {
+    drawAgain(run);
+    EXPECT_EQ(showRails(), before);
     document.undo();
   }
+}
+
+TEST_F(RailingPieces, KeepTheirFloorBesideANarrowerFlightThatIsDrawnInPlaceOfTheirs) {
+  build(Plan::BackAgain);
+  const ElementId upper = stairs->getStairsRuns()[1];
+  change([&] { document.get<StairsRun>(upper)->setActualRunWidth(3.5); });
+  const auto reach = [&](const BaseRailing* railing) { return railOf(railing->getId()).back()->getEnd(1).y; };
+  const ElementId outer = std::ranges::max(document.all<BaseRailing>(), {}, reach)->getId();
+  const XYZ top = railOf(outer).back()->getEnd(1);
+  const ElementId piece = split(outer, railOf(outer).back()->evaluate(0.5, true))[1];
+  drawAgain(upper);
+  for (const Owner<GCurve>& curve : railOf(piece)) EXPECT_NEAR(curve->getEnd(0).z, top.z, 1e-6);
 }
 
 // The sketch beside the well closes.
