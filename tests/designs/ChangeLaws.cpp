@@ -100,7 +100,6 @@ class WorkingDay {
 
   void doIt(const Errand& errand) {
     const Detour& detour = *errand.detour;
-    if (detour.company == Detour::OneAtATime && std::ranges::count(m_open, &detour, &Open::detour)) return;
     std::optional<Change> change = m_outing.prepare(detour, errand.choice);
     if (!change) return;
     const std::size_t numEntries = m_outing.numEntries();

@@ -24,9 +24,8 @@ struct Situation {
 // A way to another design and back. To add one, give it a row in the table of its topic.
 struct Detour {
   // How it goes with another one. Flights are measured from an end: when both move ends, the later change must be taken
-  // back first. After some that holds for any other one, and some replace what an earlier one of their kind asked for.
-  // What only an undo takes back goes alone.
-  enum Company { InAnyOrder, MovesEnds, LastBackFirst, OneAtATime, Alone };
+  // back first. After some that holds for any other one. What only an undo takes back goes alone.
+  enum Company { InAnyOrder, MovesEnds, LastBackFirst, Alone };
 
   const char* name;
   std::optional<Change> (*prepare)(const Situation& situation);  // none when there is nothing to change

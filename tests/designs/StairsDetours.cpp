@@ -183,7 +183,7 @@ std::vector<Detour> stairsDetours() {
       {"offset at the ground", beginHigher},
       {"offset at the top", endLower},
       {"tread depth", changeTreadDepth, MovesEnds},
-      {"riser count", changeRiserCount, OneAtATime},
+      {"riser count", changeRiserCount, LastBackFirst},
       {"width", changeWidth, InAnyOrder, true},
       {"riser at the end", changeEndRiser<true>, LastBackFirst, true},
       {"riser at the beginning", changeEndRiser<false>, LastBackFirst, true},

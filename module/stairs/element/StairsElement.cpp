@@ -37,11 +37,12 @@ RUNTIME_CLASS_IMPL(StairsElement, 6, makeADDEntry("m_registeredRailings", &Self:
                    makeADDEntry("m_topLevelOffset", &Self::m_topLevelOffset), makeADDEntry("m_typeId", &Self::m_typeId),
                    makeADDEntry("m_actualNumberOfRisers", &Self::m_actualNumberOfRisers, Measure::Count),
                    makeADDEntry("m_numberOfRisersAsked", &Self::m_numberOfRisersAsked, Measure::Count),
-                   makeADDEntry("m_isMadeToHeight", &Self::m_isMadeToHeight),
+                   makeADDEntry("m_risersBefore", &Self::m_risersBefore),
                    makeADDEntry("m_triserNumberBaseIndex", &Self::m_triserNumberBaseIndex),
                    makeADDEntry("m_isEdited", &Self::m_isEdited), makeADDEntry("m_isPinned", &Self::m_isPinned),
                    makeADDEntry("m_railingsCreated", &Self::m_railingsCreated),
                    makeADDEntry("m_userChangedRiserHeight", &Self::m_userChangedRiserHeight),
+                   detached("m_isMadeToHeight", &Self::upgrade_m_isMadeToHeight_),
                    detached("m_levelsOfInstances", &Self::upgrade_m_levelsOfInstances_),
                    detached("m_instancesUpToLevelId", &Self::upgrade_m_instancesUpToLevelId_))
 
@@ -163,8 +164,7 @@ void StairsElement::setTypeId(ElementId id) {
 void StairsElement::updateForTypeChange() {
   const StairsType* type = getStairsType();
   if (!type) return;
-  takeNumberOfRisers();
-  setDesiredNumberOfRisers_(countRisersOverHeight(*type));
+  followHeight();
   if (isInEditMode() && getStairsRunsAndLandings().empty()) setActualTreadDepth_(type->getMinTreadDepth());
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include "TolvaneDB/Element.h"
 #include "frame/Categories.h"
+#include "stairs/element/RisersBefore.h"
 
 class CurveLoop;
 class FunctionId;
@@ -70,11 +71,11 @@ class StairsElement : public Element {
   int getDesiredNumberOfRisers() const;
   void setDesiredNumberOfRisers(int numberOfRisers);
   void setDesiredNumberOfRisers_(int count);
-  int countRisersOverHeight(const StairsType& type) const;
-  // Before the height, the type or the number that is asked for changes: components that were made to fill the height
-  // say how many risers there should be from now on. What they are short of it, or past it, is left to the user.
-  void takeNumberOfRisers();
-  int getNumberOfRisersAsked() const { return m_numberOfRisersAsked; }
+  // Divides the height anew, after that or the type has changed. Posts a failure when the risers would be too low.
+  void followHeight();
+  void forgetRisers();  // the stairs is made anew
+  // As a storey whose flights follow its height. What was taken back does not count.
+  bool wasAskedForOtherRisers() const;
   // What the components span, as of the last regeneration.
   int getActualNumberOfRisers() const { return m_actualNumberOfRisers; }
   void setActualNumberOfRisers(int count);
@@ -82,8 +83,6 @@ class StairsElement : public Element {
   double getActualRiserHeight() const { return m_actualRiserHeight; }
   // The tread depth follows by the type's calculation rule.
   void setActualRiserHeight(double height);
-  // Divides the height anew. A member of a multistory stairs remembers the riser height that it was given.
-  void followHeight(int numberOfRisers);
   double getActualTreadDepth() const { return m_actualTreadDepth; }
   void setActualTreadDepth(double actualTreadDepth);
   void setActualTreadDepth_(double depth);
@@ -273,7 +272,15 @@ class StairsElement : public Element {
  private:
   void changeRiserHeight(double height);
   double getGivenRiserHeight() const;
-  double getRiserHeightToCountBy() const;  // of a member of a multistory stairs
+  // Those of a member of a multistory stairs take and give risers, unless all are drawn.
+  bool hasFlightsThatFollow() const;
+  // Never fewer than the type needs. Flights that follow keep their riser height as well as they can, others their
+  // number.
+  int countRisersOverHeight(const StairsType& type) const;
+  void countBy(int numberAsked, double givenRiserHeight);
+  std::optional<RisersBefore> describeRisers() const;  // none without components
+  void rememberRisers();
+  bool returnToRisersBefore();  // false when the stairs never had these
   static StairsElement* create_(ADocument* document, ElementId stairsTypeId, bool dummy, bool transient);
   void createModelGRep();  // an instance of each component for each storey and level
   void flip_(ADocument* document);
@@ -285,6 +292,7 @@ class StairsElement : public Element {
   const MultistoryStairsDataCell* instances() const;  // null after a debug warning
   MultistoryStairsDataCell* instancesForWrite();
   MultistoryStairsDataCell* instancesForUpgrade();  // made if need be; null outside a multistory stairs
+  void upgrade_m_isMadeToHeight_(const bool& isMade, const ClassUpgradeContext&);
   void upgrade_m_levelsOfInstances_(const ElementIdSet& levels, const ClassUpgradeContext&);
   void upgrade_m_instancesUpToLevelId_(const ElementId& id, const ClassUpgradeContext&);
   void offerElevationSteps(RegenStepRepository& repository) const;
@@ -300,9 +308,9 @@ class StairsElement : public Element {
   double m_baseLevelOffset = 0, m_topLevelOffset = 0;
   double m_stairsHeight = 9.186;  // follows the levels while there is a top level
   int m_actualNumberOfRisers = 1;
-  int m_numberOfRisersAsked = 0;    // which the components should span at least; 0: as many as they do
-  bool m_isMadeToHeight = false;    // by the last change of what the components span, not by one of the height
-  int m_triserNumberBaseIndex = 1;  // of the numbers on treads and risers
+  int m_numberOfRisersAsked = 0;     // which the components should span at least; 0: as many as they do
+  Arr<RisersBefore> m_risersBefore;  // the latest last
+  int m_triserNumberBaseIndex = 1;   // of the numbers on treads and risers
   bool m_isEdited = false;
   bool m_isPinned = true;
   bool m_railingsCreated = false;

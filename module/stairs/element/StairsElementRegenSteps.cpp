@@ -99,24 +99,16 @@ class StairsElementRiserHeightRegenStep : public StairsElementRegenStep {
     const StairsType* type = stairs.getStairsType();
     if (!type) return ErrCode::failed;
     if (type->getMaxRiserHeight() <= almostZero) return warnAnd("Max riser height is invalid.", ErrCode::ok);
-    const double height = stairs.getStairsHeight();
-    if (height < almostZero) return ErrCode::ok;
+    if (stairs.getStairsHeight() < almostZero) return ErrCode::ok;
 
     const bool isMember = MultistoryStairsMembership::isAMember(&stairs);
     if (stairs.getUserChangedRiserHeight()) {
       stairs.setUserChangedRiserHeight(false);
       // Without components the riser height that the user gave stays this once.
-      if (!isMember && !stairs.getNumberOfRisersAsked()) return ErrCode::ok;
+      if (!isMember && stairs.getStairsRunsAndLandings().empty()) return ErrCode::ok;
     }
-    stairs.takeNumberOfRisers();
     // A storey that only moved keeps its risers, though a new one of its height would have another number.
-    if (isMember && stairs.fillsHeight() && !stairs.isInEditMode()) return ErrCode::ok;
-    const int count = stairs.countRisersOverHeight(*type);
-    if (count <= 0) return ErrCode::ok;
-    if (height / count < RiserCount::leastRiserHeight)
-      postFailure(stairs, AscendraFailures::RiserHeightIsTooSmall);
-    else
-      stairs.followHeight(count);
+    if (!isMember || !stairs.fillsHeight() || stairs.isInEditMode()) stairs.followHeight();
     return ErrCode::ok;
   }
 };

@@ -6,6 +6,7 @@
 #include "Velkin/Level.h"
 #include "frame/AscendraFailures.h"
 #include "frame/BuiltInParameters.h"
+#include "frame/PostFailure.h"
 #include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/RiserCount.h"
@@ -44,7 +45,6 @@ double StairsElement::getStairsHeight() const {
 void StairsElement::setStairsHeight_(double height) {
   if (m_topLevelId.isValid() && !doublesAlmostEqual(height, getStairsTopElevation() - getStairsBottomElevation()))
     warn("Why setting an incorrect stairsHeight?", consistencyWarning);
-  if (!doublesAlmostEqual(height, m_stairsHeight)) takeNumberOfRisers();
   setField(m_stairsHeight, height, AtomKind::parameter, StairsParameter::height);
 }
 
@@ -60,11 +60,11 @@ void StairsElement::setStairsHeightForAPI(double stairsHeight) {
 
 // -- Risers
 
+// As of the last regeneration, like both heights.
 int StairsElement::getDesiredNumberOfRisers() const {
   if (!getStairsType()) return warnAnd("Where is stairs type?", 0);
   if (m_actualRiserHeight <= almostZero) return warnAnd("Riser height is invalid.", 0);
-  const double height = getStairsHeight();
-  if (height > almostZero) return RiserCount::whole(height, m_actualRiserHeight);
+  if (m_stairsHeight > almostZero) return RiserCount::whole(m_stairsHeight, m_actualRiserHeight);
   return warnAnd("Stairs height is invalid.", 1, consistencyWarning);
 }
 
@@ -79,65 +79,118 @@ void StairsElement::setDesiredNumberOfRisers_(int count) {
   ADocument* document = getDocument();
   if (document) withdrawFailure(*document, *tooSmall());  // the count takes the place of one that was refused
   if (count < 1 || count == getDesiredNumberOfRisers()) return;
-  const double riserHeight = getStairsHeight() / count;
-  if (riserHeight < RiserCount::leastRiserHeight) {
+  if (m_stairsHeight / count < RiserCount::leastRiserHeight) {
     if (document) document->postFailure(tooSmall());
     return;
   }
   preTouchElement();
   markAtomTouched(AtomKind::parameter, StairsParameter::desiredNumberOfRisers);
-  takeNumberOfRisers();
+  rememberRisers();
   const StairsType* type = getStairsType();
-  const auto isExpected = [&] { return type && count == countRisersOverHeight(*type); };
-  auto* cell = getCellForWrite<MultistoryStairsDataCell>();
-  // In proportion, so that a number that is taken back brings the old one back.
-  const double asked = getRiserHeightToCountBy() * getDesiredNumberOfRisers() / count;
-  if (!isExpected()) {
-    changeField(m_numberOfRisersAsked, 0);
-    if (cell) cell->setAskedRiserHeight(0);
-  }
-  setUserChangedRiserHeight(!isExpected());  // else it is as if nobody had asked for one
-  followHeight(count);
-  if (!getUserChangedRiserHeight()) return;
-  if (!getStairsRunsAndLandings().empty()) changeField(m_numberOfRisersAsked, count);
-  if (cell) cell->setAskedRiserHeight(asked);
-  if (cell && !isExpected()) cell->setAskedRiserHeight(riserHeight);
+  const bool isExpected = type && count == countRisersOverHeight(*type);
+  setUserChangedRiserHeight(!isExpected);  // else it is as if nobody had asked for one
+  changeRiserHeight(m_stairsHeight / count);
+  if (!returnToRisersBefore()) countBy(getStairsRunsAndLandings().empty() || hasFlightsThatFollow() ? 0 : count, 0);
 }
 
-// Never fewer than the components should span. But the runs of a member of a multistory stairs take and give risers,
-// unless all are drawn.
+bool StairsElement::hasFlightsThatFollow() const {
+  return MultistoryStairsMembership::isAMember(this) && StairsUtils::hasComponentRun(this);
+}
+
 int StairsElement::countRisersOverHeight(const StairsType& type) const {
-  const double height = getStairsHeight(), greatest = type.getMaxRiserHeight();
-  if (!MultistoryStairsMembership::isAMember(this) || !StairsUtils::hasComponentRun(this))
-    return std::max(RiserCount::needed(height, greatest),
+  const double greatest = type.getMaxRiserHeight();
+  if (!hasFlightsThatFollow())
+    return std::max(RiserCount::needed(m_stairsHeight, greatest),
                     m_numberOfRisersAsked ? m_numberOfRisersAsked : m_actualNumberOfRisers);
-  const double wanted = getRiserHeightToCountBy();
-  return std::max(RiserCount::needed(height, std::max(greatest, wanted)), RiserCount::nearest(height, wanted));
+  const double given = getGivenRiserHeight();
+  return std::max(RiserCount::needed(m_stairsHeight, std::max(greatest, given)),
+                  RiserCount::nearest(m_stairsHeight, given));
+}
+
+void StairsElement::followHeight() {
+  const StairsType* type = getStairsType();
+  const int count = type ? countRisersOverHeight(*type) : 0;
+  if (count <= 0) return;
+  if (m_stairsHeight / count < RiserCount::leastRiserHeight)
+    return postFailure(*this, AscendraFailures::RiserHeightIsTooSmall);
+  const double given = getGivenRiserHeight();
+  changeRiserHeight(m_stairsHeight / count);
+  countBy(m_numberOfRisersAsked, doublesAlmostEqual(given, m_actualRiserHeight) ? 0 : given);
 }
 
 bool StairsElement::fillsHeight() const {
   return doublesAlmostEqual(m_actualNumberOfRisers * m_actualRiserHeight, m_stairsHeight);
 }
 
-void StairsElement::takeNumberOfRisers() {
-  if (m_isMadeToHeight || (m_numberOfRisersAsked == 0 && fillsHeight()))
-    changeField(m_numberOfRisersAsked, m_actualNumberOfRisers);
-  changeField(m_isMadeToHeight, false);
+// Components that are made to fill the height say how many risers there should be from now on. What they are short of
+// it, or past it, is left to the user; but shorter ones give up what only the type has called for.
+void StairsElement::setActualNumberOfRisers(int count) {
+  const int before = m_actualNumberOfRisers;
+  if (count == before) return;
+  const bool filledHeight = fillsHeight(), follow = hasFlightsThatFollow();
+  if (!follow && filledHeight && m_numberOfRisersAsked == 0) changeField(m_numberOfRisersAsked, before);
+  if (!follow && m_numberOfRisersAsked > 0) rememberRisers();
+  setField(m_actualNumberOfRisers, count, AtomKind::parameter, StairsParameter::actualNumberOfRisers);
+  if (follow || count == 0) {
+    changeField(m_numberOfRisersAsked, 0);
+  } else if (!returnToRisersBefore()) {
+    const StairsType* type = getStairsType();
+    if (fillsHeight())
+      changeField(m_numberOfRisersAsked, count);
+    else if (filledHeight && type && before <= RiserCount::needed(m_stairsHeight, type->getMaxRiserHeight()))
+      changeField(m_numberOfRisersAsked, std::min(count, m_numberOfRisersAsked));
+  }
 }
 
-void StairsElement::setActualNumberOfRisers(int count) {
-  if (count == m_actualNumberOfRisers) return;
-  if (count == 0) {
-    changeField(m_numberOfRisersAsked, 0);
-  } else if (fillsHeight() && (m_numberOfRisersAsked == 0 || m_numberOfRisersAsked == m_actualNumberOfRisers)) {
-    // Runs that get shorter give up what only the type has called for.
-    const StairsType* type = getStairsType();
-    const bool isForType =
-        type && m_actualNumberOfRisers <= RiserCount::needed(m_stairsHeight, type->getMaxRiserHeight());
-    changeField(m_numberOfRisersAsked, isForType ? std::min(count, m_actualNumberOfRisers) : m_actualNumberOfRisers);
-  }
-  setField(m_actualNumberOfRisers, count, AtomKind::parameter, StairsParameter::actualNumberOfRisers);
-  changeField(m_isMadeToHeight, fillsHeight());
+// -- What comes back when it is taken back
+
+std::optional<RisersBefore> StairsElement::describeRisers() const {
+  const auto* type = getOther<StairsType>(m_typeId);
+  if (!type || m_actualRiserHeight <= almostZero || getStairsRunsAndLandings().empty()) return {};
+  const auto* cell = getCell<MultistoryStairsDataCell>();
+  return RisersBefore{.height = m_stairsHeight,
+                      .greatestRiserHeight = type->getMaxRiserHeight(),
+                      .numSpanned = hasFlightsThatFollow() ? 0. : m_actualNumberOfRisers,
+                      .numRisers = double(RiserCount::whole(m_stairsHeight, m_actualRiserHeight)),
+                      .numberAsked = double(m_numberOfRisersAsked),
+                      .givenRiserHeight = cell ? cell->getGivenRiserHeight() : 0};
+}
+
+void StairsElement::rememberRisers() {
+  const std::optional<RisersBefore> risers = describeRisers();
+  if (!risers) return;
+  constexpr int mostRemembered = 100;
+  preTouchElement();
+  if (m_risersBefore.count() == mostRemembered) m_risersBefore.removeAt(0);
+  m_risersBefore.append(*risers);
+}
+
+bool StairsElement::returnToRisersBefore() {
+  const std::optional<RisersBefore> risers = describeRisers();
+  int i = risers ? m_risersBefore.count() : 0;
+  while (i > 0 && !m_risersBefore[i - 1].looksLike(*risers)) --i;
+  if (i == 0) return false;
+  const RisersBefore before = m_risersBefore[i - 1];
+  preTouchElement();
+  m_risersBefore.resize(i - 1);
+  countBy(static_cast<int>(before.numberAsked), before.givenRiserHeight);
+  return true;
+}
+
+void StairsElement::countBy(int numberAsked, double givenRiserHeight) {
+  changeField(m_numberOfRisersAsked, numberAsked);
+  if (auto* cell = getCellForWrite<MultistoryStairsDataCell>()) cell->setGivenRiserHeight(givenRiserHeight);
+}
+
+bool StairsElement::wasAskedForOtherRisers() const {
+  return std::ranges::count(m_risersBefore, 0, &RisersBefore::numSpanned) > 0;
+}
+
+void StairsElement::forgetRisers() {
+  countBy(m_numberOfRisersAsked, 0);
+  if (m_risersBefore.empty()) return;
+  preTouchElement();
+  m_risersBefore.clear();
 }
 
 double StairsElement::getGivenRiserHeight() const {
@@ -145,21 +198,9 @@ double StairsElement::getGivenRiserHeight() const {
   return cell && cell->getGivenRiserHeight() > almostZero ? cell->getGivenRiserHeight() : m_actualRiserHeight;
 }
 
-double StairsElement::getRiserHeightToCountBy() const {
-  const auto* cell = getCell<MultistoryStairsDataCell>();
-  return cell && cell->getAskedRiserHeight() > almostZero ? cell->getAskedRiserHeight() : getGivenRiserHeight();
-}
-
-void StairsElement::followHeight(int numberOfRisers) {
-  const double given = getGivenRiserHeight();
-  changeRiserHeight(getStairsHeight() / numberOfRisers);
-  if (auto* cell = getCellForWrite<MultistoryStairsDataCell>())
-    cell->setGivenRiserHeight(doublesAlmostEqual(given, m_actualRiserHeight) ? 0 : given);
-}
-
 void StairsElement::setActualRiserHeight(double height) {
   changeRiserHeight(height);
-  if (auto* cell = getCellForWrite<MultistoryStairsDataCell>()) cell->forgetRiserHeights();
+  forgetRisers();
 }
 
 void StairsElement::changeRiserHeight(double height) {

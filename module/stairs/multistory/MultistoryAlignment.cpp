@@ -238,8 +238,7 @@ void MultistoryStairsUtils::adjustStairsOffset2MeetStairsHeight(ADocument* aDoc,
   const double shift = useLevel ? baseLevel->getElevation() - elevation : 0;
   const double atTop = top - stairs->getStairsTopElevation() + shift;
   const double atBottom = bottom - stairs->getStairsBottomElevation() + shift;
-  if (std::abs(atTop - atBottom) > almostZero)
-    if (auto* cell = stairs->getCellForWrite<MultistoryStairsDataCell>()) cell->forgetRiserHeights();
+  if (std::abs(atTop - atBottom) > almostZero) stairs->forgetRisers();
 
   if (std::abs(atTop) > almostZero) stairs->setTopLevelOffset_(stairs->getTopLevelOffset() + atTop);
   if (std::abs(atBottom) <= almostZero) return;

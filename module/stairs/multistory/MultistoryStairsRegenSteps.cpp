@@ -64,7 +64,10 @@ class UnPinStairsCallBack : public AfterExecutionCallback {
       const StairsElement* member = multistory->getStairsOnLevel(level);
       if (!member) continue;
       const bool isJoined = !document->get<Level>(member->getTopLevelId());
-      const bool isLikeNew = member->getIsPinned() || (isJoined && hasRisersLikeNew(*multistory, *member));
+      // One whose level was moved to and fro is not pinned any more, but has no risers of the user's own either.
+      const bool isLikeNew =
+          member->getIsPinned() ||
+          (isJoined && member->getId() != multistory->getStandardStairsId() && !member->wasAskedForOtherRisers());
       ElementId holder;
       StairsElement* stairs = multistory->unpinInternal(level, &holder, nullptr, &m_dividingLevels);
       if (!stairs) return ErrCode::failed;
@@ -93,14 +96,6 @@ class UnPinStairsCallBack : public AfterExecutionCallback {
   }
 
  private:
-  // One whose level was moved to and fro is not pinned any more, but has no risers of the user's own either.
-  static bool hasRisersLikeNew(const MultistoryStairs& multistory, const StairsElement& stairs) {
-    const auto* standard = multistory.getOther<StairsElement>(multistory.getStandardStairsId());
-    if (!standard || standard == &stairs || standard->getActualRiserHeight() <= almostZero) return false;
-    const int count = stairs.getActualNumberOfRisers();
-    return std::abs(count * stairs.getActualRiserHeight() / standard->getActualRiserHeight() - count) < 1;
-  }
-
   // A storey has as many risers as another of its height. Without one, two that were joined are like a new one.
   void startWithRisersOfEqualStorey(const MultistoryStairs& multistory, StairsElement& stairs, bool isJoined) const {
     const auto* model = isJoined ? multistory.getOther<StairsElement>(multistory.getStandardStairsId()) : nullptr;

@@ -245,6 +245,48 @@ TEST_F(FinalState, ARiserThatIsSwitchedOffKeepsItsPlaceWhileALandingMoves) {
       }
 }
 
+// The last change is taken back first, whatever the heights and types in between asked for.
+TEST_F(FinalState, EachNumberOfRisersComesBackInItsTurn) {
+  StairsRun &lower = addRun({0, 0, 0}, {9, 0, 0}), &upper = addRun({13, 0, 5}, {22, 0, 5});
+  join(lower, upper);
+  const ElementId own = stairs->getTypeId();
+  ElementId other;
+  edit([&] {
+    other = document.addSymbol(type().createIdenticalSymbol());
+    document.get<StairsType>(other)->setMaxRiserHeight(0.4);
+  });
+  using Change = std::function<void(bool on)>;
+  const auto askForMore = [&](bool on) {
+    stairs->setDesiredNumberOfRisers(stairs->getDesiredNumberOfRisers() + (on ? 1 : -1));
+  };
+  const auto addLastRiser = [&](bool on) {
+    upper.setRelativeTopElevationForAPI(upper.getRelativeTopElevation() + (on ? 1 : -1) * upper.getActualRiserHeight());
+  };
+  const auto removeLastRiser = [&](bool on) { upper.setEndWithRiser(!on); };
+  const auto makeHigher = [&](bool on) { stairs->setTopLevelOffset(stairs->getTopLevelOffset() + (on ? 0.4 : -0.4)); };
+  const auto changeType = [&](bool on) { stairs->changeTypeId(on ? other : own); };
+  const auto raiseLevel = [&](bool on) { document.get<Level>(stairs->getTopLevelId())->setElevation(on ? 11 : 10); };
+  const std::pair<const char*, std::vector<Change>> cases[] = {
+      {"asked for at two heights", {askForMore, makeHigher, askForMore, makeHigher, askForMore}},
+      {"asked for with two types", {askForMore, changeType, askForMore, makeHigher, askForMore}},
+      {"past the floor, then needed", {addLastRiser, makeHigher, removeLastRiser, makeHigher, askForMore}},
+      {"added where it is needed", {makeHigher, addLastRiser, changeType, addLastRiser}},
+      {"a type while a level waits", {raiseLevel, changeType}},
+  };
+  for (const auto& [what, changes] : cases) {
+    SCOPED_TRACE(what);
+    std::vector<std::string> states;
+    for (const Change& change : changes) {
+      states.push_back(describe(*stairs) + std::to_string(stairs->getDesiredNumberOfRisers()));
+      edit([&] { change(true); });
+    }
+    for (std::size_t i = changes.size(); i-- > 0;) {
+      edit([&] { changes[i](false); });
+      EXPECT_EQ(describe(*stairs) + std::to_string(stairs->getDesiredNumberOfRisers()), states[i]) << i;
+    }
+  }
+}
+
 // The flight between landings that were drawn cannot get shorter, so the last one does.
 TEST_F(FinalState, AStairsWithDrawnLandingsStaysOnItsFloorToo) {
   StairsRun &lower = addRun({0, 0, 0}, {6, 0, 0}), &middle = addRun({9, 0, 3.5}, {15, 0, 3.5}),

@@ -1,0 +1,19 @@
+#pragma once
+#include "Tarvek/Numbers.h"
+
+// The risers of a stairs before somebody asked for another number, or changed what its components span. Who takes that
+// back gets what they were counted by, also after other heights and types.
+struct RisersBefore {
+  static constexpr bool storedAsNumbers = true;
+
+  double height = 0, greatestRiserHeight = 0;  // of the stairs, and by its type
+  double numSpanned = 0;                       // by its components; 0 when they follow the height
+  double numRisers = 0;
+  double numberAsked = 0, givenRiserHeight = 0;  // see StairsElement and MultistoryStairsDataCell
+
+  bool looksLike(const RisersBefore& other) const {
+    return doublesAlmostEqual(height, other.height) &&
+           doublesAlmostEqual(greatestRiserHeight, other.greatestRiserHeight) && numSpanned == other.numSpanned &&
+           numRisers == other.numRisers;
+  }
+};
