@@ -140,10 +140,33 @@ void moveLandingJoinedAtRunEnd(StairsRun& run, const Trf& move) {
 
 // -- The stairs
 
+// Joined there, and of the same storey.
+const StairsRunAndLanding* findNeighbour(const StairsRunAndLanding& component, int end) {
+  const StairsRunAndLanding* joined = component.getJoinedStairsComponent(end);
+  return joined && joined->getStairsId() == component.getStairsId() ? joined : nullptr;
+}
+
+// A run that has given up all its risers lies as high as the one beside it: of the two only the outer one is at the top
+// or bottom. One whose landing has lost the flight below does not begin at the bottom either.
+void findOuterRuns(const StairsElement& stairs, ElementIdSet& top, ElementIdSet& bottom,
+                   double* topElevation = nullptr) {
+  stairs.getTopAndBottomRuns(top, bottom, topElevation);
+  const auto runOf = [&](ElementId id) -> const StairsRun& { return *stairs.getOther<StairsRun>(id); };
+  const auto leadsOn = [&, highest = top](ElementId id) {
+    const StairsRunAndLanding* next = findNeighbour(runOf(id), 1);
+    if (next && next->isLanding()) next = findNeighbour(*next, 1);
+    return next && highest.contains(next->getId());
+  };
+  for (ElementId id : ElementIdSet(top))
+    if (leadsOn(id)) top.erase(id);
+  for (ElementId id : ElementIdSet(bottom))
+    if (findNeighbour(runOf(id), 0)) bottom.erase(id);
+}
+
 class MemberFitter {
  public:
   explicit MemberFitter(const StairsElement& stairs) : m_stairs(stairs), m_riserHeight(stairs.getActualRiserHeight()) {
-    stairs.getTopAndBottomRuns(m_top, m_bottom, &m_topElevation);
+    findOuterRuns(stairs, m_top, m_bottom, &m_topElevation);
     if (const auto* cell = stairs.getCell<MultistoryStairsDataCell>())
       m_gainedBefore = {cell->getRisersGainedAtFoot(), cell->getRisersGainedAtHead()};
     for (ElementId id : ElementIdSet(m_top))
@@ -196,7 +219,7 @@ class MemberFitter {
 
   // How many risers each of the runs can gain there, or lose.
   std::int64_t findRoom(const ElementIdSet& runs, FreeEnd end, bool grows) const {
-    int least = std::numeric_limits<int>::max();
+    int least = runs.empty() ? 0 : std::numeric_limits<int>::max();
     for (ElementId id : runs) {
       const StairsRun& run = runOf(id);
       if (!canChangeLength(run))
@@ -265,7 +288,7 @@ class MemberFitter {
 // None unless the stairs begins with one run.
 std::optional<XYZ> getFirstRiserMidpoint(const StairsElement& stairs) {
   ElementIdSet top, bottom;
-  stairs.getTopAndBottomRuns(top, bottom);
+  findOuterRuns(stairs, top, bottom);
   const GCurve* riser = bottom.count() == 1 ? stairs.getOther<StairsRun>(bottom[0])->getStartRiser2D() : nullptr;
   return riser ? std::optional(riser->evaluate(0.5, true)) : std::nullopt;
 }

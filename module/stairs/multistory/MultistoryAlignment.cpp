@@ -13,6 +13,7 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsRailings.h"
 #include "stairs/element/StairsUtils.h"
+#include "stairs/landing/StairsLanding.h"
 #include "stairs/multistory/Members.h"
 #include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/multistory/MultistoryStairsDataCell.h"
@@ -235,6 +236,11 @@ void MultistoryStairsUtils::adjustStairsOffset2MeetStairsHeight(ADocument* aDoc,
   if (useLevel && !baseLevel) return warn("Stairs has no base level!");
   double top = 0, bottom = 0;
   stairs->getTopAndBottomComponents(nullptr, nullptr, &top, &bottom);
+  // A landing lies above the bottom of its stairs, which waits there for another flight.
+  const auto isLowest = [&](ElementId id) {
+    return doublesAlmostEqual(aDoc->get<StairsLanding>(id)->getMinHeight(), bottom);
+  };
+  if (std::ranges::any_of(stairs->getStairsLandings(), isLowest)) bottom = stairs->getStairsBottomElevation();
   const double shift = useLevel ? baseLevel->getElevation() - elevation : 0;
   const double atTop = top - stairs->getStairsTopElevation() + shift;
   const double atBottom = bottom - stairs->getStairsBottomElevation() + shift;

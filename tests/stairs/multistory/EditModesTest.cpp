@@ -248,6 +248,26 @@ TEST(MultistoryEditModes, AMemberThatWasShortenedTakesThatUpInItsOffsets) {
   EXPECT_EQ(tower.members(), "1.11111-9.44444/15 +10 +20");
 }
 
+// Nothing else takes its place, also when the storey gets another height meanwhile.
+TEST(MultistoryEditModes, AStoreyWithoutItsFirstFlightWaitsForAnother) {
+  Tower tower({20, 32});
+  const ElementId member = tower.on(20).getId();
+  const auto editFlights = [&](const auto& work) {
+    StairsEditScope scope(&tower.document, "again");
+    scope.start(member);
+    tower.change(work);
+    EXPECT_EQ(scope.commit(), ErrCode::ok);
+    EXPECT_EQ(findFaults(tower.document), "");
+  };
+  const auto flight = [&](int i) { return tower.document.get<StairsRun>(tower.on(20).getStairsRuns()[i]); };
+  editFlights([&] { tower.document.deleteElementAndChildren(flight(0)->getId()); });
+  const std::string without = tower.members();
+  EXPECT_EQ(tower.on(20).getStairsHeight(), 12);
+  for (const double z : {33., 31., 32.})
+    tower.change([&] { tower.level(tower.on(20).getTopLevelId()).setElevation(z); });
+  EXPECT_EQ(tower.members(), without + "*");
+}
+
 TEST(MultistoryEditModes, AnEditedMemberFollowsLevelsThatMovedMeanwhile) {
   for (const auto& [level, to, expected] : {std::tuple{10., 11., "0-11/20*, 11-20/16*, 20-30/18"},
                                             {0., -1., "-1-10/20*, 10-20/18 +20"},

@@ -52,6 +52,20 @@ TEST(MultistoryLevels, AStoreyThatWasDividedForAWhileComesBackToItsFlights) {
   EXPECT_EQ(describe(tower.on(20)), before);
 }
 
+// The last of three flights gives up all its risers, so that the one before it ends as high.
+TEST(MultistoryLevels, ALowStoreyThatGrowsGetsItsLastFlightBack) {
+  using enum FlightPlan::Turn;
+  Tower tower({}, {.turns = {Left, Left}});
+  tower.change([&] {
+    tower.run(2).setBeginWithRiser(false);
+    tower.run(2).setEndWithRiser(false);
+  });
+  tower.connect({13.9, 20});
+  EXPECT_EQ(tower.members(), "0-10/18, 10-13.9/8, 13.9-20/11");
+  tower.change([&] { tower.document.deleteElementAndChildren(tower.at(13.9)); });
+  EXPECT_EQ(tower.members(), "0-10/18, 10-20/18*");
+}
+
 TEST(MultistoryLevels, AStoreyThatWasDividedForAWhileHasAsManyRisersAsItsEquals) {
   Tower tower({20, 30, 40, 50});
   tower.change([&] { tower.level(tower.at(10)).setElevation(11); });  // the standard stairs gets lower risers

@@ -128,7 +128,7 @@ TEST(SameWhenLoaded, AfterEachEdit) {
          });
          house.finish();
        }},
-      {"a cast member that loses its flight, and would begin at its lower landing", oneFlight,
+      {"a cast member that loses its flight, and waits for another below its landings", oneFlight,
        [](EditedHouse& house) {
          house.change([&] {
            house.castInPlace();
@@ -142,7 +142,7 @@ TEST(SameWhenLoaded, AfterEachEdit) {
          StairsEditScope again(&house.document, "again");
          again.start(house.stairsId);
          house.change([&] { house.document.deleteElementAndChildren(house.runs[0]); });
-         EXPECT_NE(again.commit(), ErrCode::ok);
+         EXPECT_EQ(again.commit(), ErrCode::ok);
        }},
       {"the level up to which a stairs is repeated", oneFlight,
        [](EditedHouse& house) {
