@@ -89,6 +89,12 @@ RegenHelper* StairsRunAndLanding::getRegenHelper() { return keepHelper<StairsRun
 static const HelperImpl::HelperFactory<StairsRunAndLandingDisplacementHelper, DisplacementHelper::FactorySlot>
     componentDisplacement(StairsRunAndLanding::s_GetARunTimeClass());
 
+bool StairsRunAndLandingRegenHelper::keepsShapeWithout(const ElementIdPredicate& isDeleted) const {
+  const auto* component = static_cast<const StairsRunAndLanding*>(getElement());
+  return component->dataAreReady() && std::ranges::any_of(component->getLogicJoinInfo().getAllJoins(), isDeleted,
+                                                          &StairsLogicJoin::getPeerElementId);
+}
+
 void StairsRunAndLandingRegenHelper::addAppearanceParents(Arr<Atom>& atoms) const {
   const ElementId stairsId = static_cast<const StairsRunAndLanding*>(getElement())->getStairsId();
   if (stairsId.isValid()) atoms.append(Atom(AtomKind::appearance, stairsId));

@@ -2,10 +2,12 @@
 #include "TolvaneDB/CommandHelpers.h"
 #include "TolvaneDB/RegenHelper.h"
 
-// A run or landing looks as its stairs does.
+// A run or landing looks as its stairs does. It follows the others through those that it joins, and stays where it is
+// when one of these goes.
 class StairsRunAndLandingRegenHelper : public RegenHelper {
  public:
   using RegenHelper::RegenHelper;
+  bool keepsShapeWithout(const ElementIdPredicate& isDeleted) const override;
   void addAppearanceParents(Arr<Atom>& atoms) const override;
 };
 

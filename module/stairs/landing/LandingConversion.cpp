@@ -12,7 +12,6 @@
 #include "frame/AscendraFailures.h"
 #include "frame/AtomKinds.h"
 #include "frame/Warn.h"
-#include "stairs/component/ComponentCopying.h"
 #include "stairs/component/ComponentStep.h"
 #include "stairs/component/StairsCurveData.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
@@ -39,19 +38,6 @@ bool StairsLanding::shouldConvertAutoToSketch(const ElementIdPredicate& leaves) 
   }
   return numLeft < numDrivingRuns;
 }
-
-namespace {
-class StairsLandingRegenHelper : public StairsRunAndLandingRegenHelper {
- public:
-  using StairsRunAndLandingRegenHelper::StairsRunAndLandingRegenHelper;
-  bool keepsShapeWithout(const ElementIdPredicate& isDeleted) const override {
-    const auto* landing = static_cast<const StairsLanding*>(getElement());
-    return landing->dataAreReady() && landing->shouldConvertAutoToSketch(isDeleted);
-  }
-};
-}  // namespace
-
-RegenHelper* StairsLanding::getRegenHelper() { return keepHelper<StairsLandingRegenHelper>(); }
 
 // -- The conversion
 

@@ -231,7 +231,6 @@ class StairsLanding : public StairsRunAndLanding {
   Owner<GRep> generate3DViewGRepInStairsEditMode(const DBView* pDBView, bool* pIsVisible) const;
   LeaderHelper* getLeaderHelper() override;
   MoveHelper* getMoveHelper() override;
-  RegenHelper* getRegenHelper() override;
   Err createSelfDims(ADocument* document, const Pick& pick, ElementId viewId, int viewType, const DBView* view,
                      OwnerArr<Dimension>* dimensions, Arr<ElementId>* ids) const override;
   SketchHelper* getSketchHelper() override;

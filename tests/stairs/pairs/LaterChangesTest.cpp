@@ -1,3 +1,5 @@
+#include "TolvaneDB/UndoStack.h"
+#include "fixtures/House.h"
 #include "fixtures/OpenStairs.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/type/BaseRailingAttr.h"
@@ -105,6 +107,27 @@ TEST_F(LaterChanges, LevelsThatMoveOneAfterAnotherMoveTogether) {
   });
   EXPECT_EQ(run.getActualNumberOfRisers(), 20);
   EXPECT_NEAR(run.getTopElevation(), 19.5, 1e-9);
+}
+
+TEST_F(LaterChanges, ALandingThatIsDeletedHasPassedTheEarlierOnesOn) {
+  StairsRun &lower = addRun({0, 0, 0}, {5, 0, 0}), &upper = addRun({9, 0, 3}, {14, 0, 3});
+  const ElementId landing = join(lower, upper).getId();
+  const std::function<void()> changes[] = {[&] { lower.setRelativeTopElevationForAPI(4); },
+                                           [&] { stairs->setActualTreadDepth(1.2); }};
+  const std::size_t numEntries = document.undoStack().numEntries();
+  for (const auto& change : changes) {
+    std::set<std::string> seen;
+    for (const bool isTogether : {false, true}) {
+      if (!isTogether) edit(change);
+      edit([&] {
+        if (isTogether) change();
+        document.deleteElementAndChildren(landing);
+      });
+      seen.insert(describe(*stairs));
+      while (document.undoStack().numEntries() > numEntries) document.undo();
+    }
+    EXPECT_EQ(seen.size(), 1);
+  }
 }
 
 // Only a run that hangs on the outer edge of its stringer moves when that gets wider.
