@@ -2,6 +2,7 @@
 #include <tuple>
 
 #include "Orbisk/GeomGenerator.h"
+#include "Orbisk/Relations.h"
 #include "Tarvek/Checks.h"
 #include "curves/CurveHistTypes.h"
 #include "curves/CurveLoopUtils.h"
@@ -86,36 +87,55 @@ void keepIdsOfPieces(const std::vector<EdgePiece>& before, const std::vector<Edg
   for (const EdgePiece& piece : after) generator.replaceCurveHist(piece.keyWhileGone(), piece.key);
 }
 
-// The lines of the sketch along the boundary, by their tags.
-std::vector<int> findLines(const CurveLoop* boundary, const std::function<CurveHist(int tag)>& keyOf) {
-  std::vector<int> lines;
-  for (int i = 0; boundary && i < boundary->numCurves(); ++i)
-    lines.push_back(keyOf(static_cast<int>(boundary->getCurve(i)->getId())).first);
-  lines.erase(std::ranges::unique(lines).begin(), lines.end());
-  return lines;
+// A line of the sketch along the boundary, by its tag, and its first piece there.
+struct SketchedEdge {
+  int line;
+  const GCurve* start;
+};
+using SketchedEdges = std::vector<SketchedEdge>;
+
+SketchedEdges findSketchedEdges(const CurveLoop* boundary, const std::function<CurveHist(int tag)>& keyOf) {
+  SketchedEdges edges;
+  for (int i = 0; boundary && i < boundary->numCurves(); ++i) {
+    const GCurve* curve = boundary->getCurve(i);
+    const int line = keyOf(static_cast<int>(curve->getId())).first;
+    if (edges.empty() || edges.back().line != line) edges.push_back({line, curve});
+  }
+  return edges;
 }
 
+bool hasLine(const SketchedEdges& edges, int line) { return std::ranges::count(edges, line, &SketchedEdge::line) > 0; }
+
 // Those behind that place, round the boundary, up to the first one that the other boundary has too.
-std::vector<int> findExchangedLines(const std::vector<int>& lines, std::ptrdiff_t place,
-                                    const std::vector<int>& others) {
+std::vector<int> findExchangedLines(const SketchedEdges& edges, std::ptrdiff_t place, const SketchedEdges& others) {
   std::vector<int> found;
   for (std::size_t i = static_cast<std::size_t>(place) + 1;; ++i) {
-    const int line = lines[i % lines.size()];
-    if (std::ranges::count(others, line)) return found;
+    const int line = edges[i % edges.size()].line;
+    if (hasLine(others, line)) return found;
     found.push_back(line);
   }
 }
 
-// A line that is drawn between two that stay takes the place of the one there, and its edge keeps the id. Of unequal
-// numbers the outer ones count.
-void keepIdsOfRedrawnLines(const std::vector<int>& before, const std::vector<int>& after, GeomGenerator& generator) {
+// A line that is drawn where one lay, or else between the same neighbours, takes its place, and the edge keeps its id.
+// Of unequal numbers between two neighbours the outer ones count.
+void keepIdsOfRedrawnLines(SketchedEdges before, const SketchedEdges& after, GeomGenerator& generator) {
   std::vector<std::pair<CurveHist, CurveHist>> changes;
   const auto replace = [&](int from, int to) {
     for (const auto& [id, key] : MatchingCurveHistTableIter(generator, {CurveHistType::splitLandingEdge, from}))
       changes.push_back({key, {key.type, to, key.second}});
   };
+  for (SketchedEdge& edge : before) {
+    const auto isAgain = [&](const SketchedEdge& other) {
+      return !hasLine(before, other.line) && arcsOrLinesAreTheSame(*edge.start, *other.start, drawingTolerance);
+    };
+    if (hasLine(after, edge.line)) continue;
+    if (const auto again = std::ranges::find_if(after, isAgain); again != after.end()) {
+      replace(edge.line, again->line);
+      edge.line = again->line;
+    }
+  }
   for (auto place = before.begin(); place != before.end(); ++place) {
-    const auto same = std::ranges::find(after, *place);
+    const auto same = std::ranges::find(after, place->line, &SketchedEdge::line);
     if (same == after.end()) continue;
     const std::vector<int> gone = findExchangedLines(before, place - before.begin(), after),
                            drawn = findExchangedLines(after, same - after.begin(), before);
@@ -157,8 +177,8 @@ Err StairsLanding::recognizeRiser(GeomGenerator* pGen) {
   };
   const auto newKeyOf = [&](int tag) { return keys[static_cast<std::size_t>(tag)]; };
   if (!getIsAutomatic())
-    keepIdsOfRedrawnLines(findLines(m_oSplitBdryCurve.get(), storedKeyOf), findLines(split.boundary.get(), newKeyOf),
-                          *pGen);
+    keepIdsOfRedrawnLines(findSketchedEdges(m_oSplitBdryCurve.get(), storedKeyOf),
+                          findSketchedEdges(split.boundary.get(), newKeyOf), *pGen);
   keepIdsOfPieces(findPieces(getEdges(), storedKeyOf), findPieces({split.boundary.get(), std::move(risers)}, newKeyOf),
                   *pGen);
   std::vector<CurveId> ids;

@@ -260,6 +260,11 @@ TEST_F(SupportLife, OneWhoseLineIsDrawnAgainHasWhatTheUserGaveIt) {
   change([&] { landing(0).convertToSketched(&document); });
   change([&] { run(1).convertToSketched(&document); });
   giveValues();
+  const auto drawAgain = [&](Sketch& sketch, ElementId& line, const GCurve& curve) {
+    document.deleteElementAndChildren(line);
+    line = sketch.drawCurve(curve.copy())->getId();
+    StairsCurveData::setStairsCurveType(*document.getElement(line), StairsCurveData::Boundary);
+  };
   for (StairsRunAndLanding* part : std::initializer_list<StairsRunAndLanding*>{&landing(0), &run(1)}) {
     Sketch& sketch = *document.get<Sketch>(part->getSketchId());
     std::set<ElementId> lines;
@@ -281,14 +286,20 @@ TEST_F(SupportLife, OneWhoseLineIsDrawnAgainHasWhatTheUserGaveIt) {
       for (const GCurve* curve : {part->isLanding() ? arc.get() : old.get(), old.get()}) {
         change([&] {
           sketch.startEditing();
-          document.deleteElementAndChildren(line);
-          line = sketch.drawCurve(curve->copy())->getId();
-          StairsCurveData::setStairsCurveType(*document.getElement(line), StairsCurveData::Boundary);
+          drawAgain(sketch, line, *curve);
           EXPECT_EQ(sketch.finishEditing(), ErrCode::ok);
         });
         EXPECT_EQ(describeValues(stairs()), before);
       }
     }
+    change([&] {
+      sketch.startEditing();
+      for (ElementId line : sketch.getAllElements())
+        if (StairsCurveData::getStairsCurveType(*document.getElement(line)) == StairsCurveData::Boundary)
+          drawAgain(sketch, line, *document.get<CurveElem>(line)->getGeomCurve()->copy());
+      EXPECT_EQ(sketch.finishEditing(), ErrCode::ok);
+    });
+    EXPECT_EQ(describeValues(stairs()), before) << "all at once";
   }
 }
 
