@@ -51,18 +51,16 @@ MaybeChange raisePart(const Situation& situation) {
   const auto* railing = someRailing(situation);
   if (!railing || railing->getPath().empty()) return {};
   const int part = situation.choice % railing->getPath().count();
-  const auto option = railing->getHeightCorrectionOption(part);
-  const double height = railing->getCorrectionHeight(part);
+  auto option = RailingHeightCorrectionOption::ByType;
+  auto slope = RailingSlopeOption::ByHost;
+  double height = 0;
+  railing->getRailCurveOverride(railing->getOverrideCurveElemId(part), option, slope, height);
   return change<BaseRailing>(
       railing,
       [=](BaseRailing& it) {
-        it.setHeightCorrectionOption(part, RailingHeightCorrectionOption::Custom);
-        it.setCorrectionHeight(part, 0.2);
+        it.setRailCurveOverride(it.getOverrideCurveElemId(part), RailingHeightCorrectionOption::Custom, slope, 0.2);
       },
-      [=](BaseRailing& it) {
-        it.setCorrectionHeight(part, height);
-        it.setHeightCorrectionOption(part, option);
-      });
+      [=](BaseRailing& it) { it.setRailCurveOverride(it.getOverrideCurveElemId(part), option, slope, height); });
 }
 
 // A flight or landing that repeats on storeys takes no new railing.
