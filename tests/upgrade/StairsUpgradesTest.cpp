@@ -162,6 +162,26 @@ TEST(StairsUpgrades, RetiredLevelsOfAMemberBecomeItsInstances) {
   EXPECT_EQ(alone->all<StairsElement>()[0]->getNumberOfInstances(), 0);
 }
 
+// By which number or height its risers are counted over another height.
+TEST(StairsUpgrades, ANumberOfRisersThatSomebodyAskedForIsKept) {
+  const auto countAfterLowering = [](const char* text) {
+    const auto loaded = OlderDocument().with(text).load();
+    StairsElement& stairs = *loaded->all<StairsElement>()[0];
+    Transaction transaction(loaded.get(), "lower");
+    Level& top = *loaded->get<Level>(stairs.getTopLevelId());
+    top.setElevation(top.getElevation() - 0.5);
+    transaction.commit();
+    return stairs.getDesiredNumberOfRisers();
+  };
+  EXPECT_EQ(countAfterLowering("from straight-stairs StairsElement { m_numberOfRisersAsked = 30 }"), 30);
+  EXPECT_EQ(
+      countAfterLowering("from straight-stairs StairsElement { m_numberOfRisersAsked = 30 m_isMadeToHeight = true }"),
+      18);
+  EXPECT_EQ(countAfterLowering(
+                "from multistory-stairs StairsElement { m_cells.MultistoryStairsDataCell.m_askedRiserHeight = 0.25 }"),
+            38);
+}
+
 TEST(StairsUpgrades, RetiredFieldsOfAnnotationsAreKept) {
   OlderDocument older("stairs/annotation-fields");
   const auto loaded = older.load();
