@@ -224,3 +224,37 @@ void StairsUtils::remapOrCreateStairsPathElementsOnUpgradeForMultistoryStairs(AD
       if (isPlanInRangeOf(stairs, plan)) givePath(*path, *stairs, std::exchange(isFree, false));
   }
 }
+
+// -- Storeys that get other stairs
+
+void AnnotationsOfStoreys::takeFrom(const StairsElement& stairs) {
+  const ADocument& document = *stairs.getDocument();
+  const ElementId level = stairs.getBaseLevelId(), holder = stairs.getMultistoryStairsId();
+  const ElementIdSet runs = stairs.getStairsRuns();
+  for (int flight = 0; flight < runs.count(); ++flight)
+    for (NumberSystem* numbers : NumberSystem::findNumberSystemsOf(document, HostOrLinkElementId(runs[flight]))) {
+      numbers->setNumberedElementId(HostOrLinkElementId(holder));
+      numbers->setPlacementLevelId(HostOrLinkElementId(level));
+      m_held.push_back({numbers->getId(), level, flight});
+    }
+  for (IndependentTag* tag : findTagsOf(document, stairs.getId())) {
+    tag->setNewHost_(holder, -1);
+    m_held.push_back({tag->getId(), level});
+  }
+}
+
+void AnnotationsOfStoreys::giveToNewStairs(const MultistoryStairs& multistory) {
+  ADocument& document = *multistory.getDocument();
+  ElementIdSet unwanted;
+  for (const auto& [id, level, flight] : m_held) {
+    StairsElement* stairs = multistory.getStairsOnLevel(level);
+    auto* numbers = document.get<NumberSystem>(id);
+    if (!stairs || (numbers && flight >= stairs->getStairsRuns().count()))
+      unwanted.insert(id);
+    else if (numbers)
+      numbers->setNumberedElementId(HostOrLinkElementId(stairs->getStairsRuns()[flight]));
+    else if (auto* tag = document.get<IndependentTag>(id))
+      rehostTag(*tag, *stairs, stairs->getNumberOfInstances() > 0 ? stairs->getGTagOfInstanceOnLevel(level) : -1);
+  }
+  document.deleteElementsAndChildren(unwanted);
+}

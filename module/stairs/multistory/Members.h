@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <vector>
 
 #include "Tarvek/ParameterValue.h"
 #include "Tarvek/Set.h"
@@ -65,3 +66,17 @@ void leavePathsInFloorPlans(const StairsElement& stairs);
 // The same while it is being deleted: its paths go with it, and others like them are left.
 void leavePathsInFloorPlans(const StairsElement& stairs, const ElementIdPredicate& isDeleted);
 void deleteLeftPaths(const MultistoryStairs& multistory);
+
+// The numbers and tags of stairs that give way to others on their levels. The multistory stairs holds them meanwhile.
+class AnnotationsOfStoreys {
+ public:
+  void takeFrom(const StairsElement& stairs);                // a member without instances
+  void giveToNewStairs(const MultistoryStairs& multistory);  // those of a storey that has none any more go
+
+ private:
+  struct Held {
+    ElementId id, level;
+    int flight = -1;  // of the stairs; of numbers only
+  };
+  std::vector<Held> m_held;
+};

@@ -155,15 +155,19 @@ Err MultistoryStairs::alignStairsToLevels(ElementIdSet levels, bool alignWithFir
 
   const Arr<ElementId> targets = findTargetLevels(*standard, levels, m_excludedBaseLevelIds);
   const ElementIdSet paths = findShownPaths(document, getAllStairsIds());
-  const ElementIdSet kept = removeStairsOfChangedStoreys(targets);
+  AnnotationsOfStoreys annotations;
+  const ElementIdSet kept = removeStairsOfChangedStoreys(targets, annotations);
   setAlignWithFirstRiser(alignWithFirstRiser);
   markAtomTouched(AtomKind::element);
   if (const Err err = alignStairsToLevelsWithInstances(targets, kept)) return err;
-  if (document.getElement(id)) settleStairsPaths(*this, paths);
+  if (!document.getElement(id)) return ErrCode::ok;
+  annotations.giveToNewStairs(*this);
+  settleStairsPaths(*this, paths);
   return ErrCode::ok;
 }
 
-ElementIdSet MultistoryStairs::removeStairsOfChangedStoreys(const Arr<ElementId>& targets) {
+ElementIdSet MultistoryStairs::removeStairsOfChangedStoreys(const Arr<ElementId>& targets,
+                                                            AnnotationsOfStoreys& annotations) {
   const auto wanted = Storeys::between(*getDocument(), targets);
   ElementIdSet targetSet, kept, obsolete;
   for (ElementId level : targets) targetSet.insert(level);
@@ -179,6 +183,7 @@ ElementIdSet MultistoryStairs::removeStairsOfChangedStoreys(const Arr<ElementId>
     } else if (const StairsElement* alone = unpinInternal(level, nullptr, nullptr, &targetSet)) {
       obsolete.insert(alone->getId());
       leavePathsInFloorPlans(*alone);
+      annotations.takeFrom(*alone);
     } else {
       warn("Where is the stairs?");
     }

@@ -2,6 +2,7 @@
 #include "TolvaneDB/Element.h"
 #include "frame/Categories.h"
 
+class AnnotationsOfStoreys;
 class FunctionId;
 class StairsElement;
 
@@ -121,7 +122,8 @@ class MultistoryStairs : public Element {
   StairsElement* getMember(ElementId stairsId) const;
   StairsElement* getStandardStairsOnItsLevel() const;  // null after a debug warning
   void removeMemberStairs(const ElementIdSet& stairsIds);
-  ElementIdSet removeStairsOfChangedStoreys(const Arr<ElementId>& targets);  // answers the levels that keep theirs
+  // Answers the levels that keep theirs.
+  ElementIdSet removeStairsOfChangedStoreys(const Arr<ElementId>& targets, AnnotationsOfStoreys& annotations);
   StairsElement* pin_(ElementId levelId);
   void updateDataOnFinish();
   void postOverlappingMembers() const;

@@ -1,5 +1,6 @@
 // Paths and numbers on the storeys of a multistory stairs.
 #include "TolvaneDB/CommandHelpers.h"
+#include "Velkin/IndependentTag.h"
 #include "frame/DocumentTypes.h"
 #include "stairs/annotation/AnnotatedHouse.h"
 #include "stairs/annotation/NumberSystem.h"
@@ -41,4 +42,35 @@ TEST(MultistoryAnnotations, NumbersStandOnTheirStoreyAndGoWithIt) {
 
   tower.change([&] { tower.multistory().disconnectLevels({tower.at(20)}); });
   EXPECT_EQ(document.all<NumberSystem>().size(), 1);
+}
+
+TEST(MultistoryAnnotations, NumbersAndTagsStayOnAStoreyThatIsJoinedToTheNextAndDividedAgain) {
+  Tower tower({20, 30, 40});
+  ADocument& document = tower.document;
+  const ElementId plan = addPlan(document, tower.at(20)).getId(), level = tower.at(20);
+  const auto keyOnLevel = [&] {
+    const StairsElement& stairs = tower.on(20);
+    return stairs.getNumberOfInstances() > 0 ? stairs.getGTagOfInstanceOnLevel(level) : -1;
+  };
+  ElementId numbersId, tagId;
+  tower.change([&] {
+    NumberSystem& numbers = *NumberSystem::create(&document, plan, HostOrLinkElementId(tower.runs[1]),
+                                                  StairsNumberSystemReferenceOption::Left, HostOrLinkElementId(level));
+    numbers.setNumberDisplayRule(NumberSystemDisplayRule::StartAndEnd);
+    numbersId = numbers.getId();
+    tagId =
+        document.addElement(makeOwner<IndependentTag>(&document, plan, tower.stairsId, keyOnLevel(), XYZ(5, 5, 20)));
+  });
+  const auto expectTexts = [&](const char* texts) {
+    ASSERT_TRUE(document.getElement(numbersId) && document.getElement(tagId));
+    EXPECT_EQ(textsOf(*document.getElement(numbersId)), texts);
+    const auto& tag = *document.get<IndependentTag>(tagId);
+    EXPECT_EQ(std::pair(tag.getTaggedElementId(), tag.getSubelementKey()),
+              std::pair(tower.on(20).getId(), keyOnLevel()));
+  };
+  expectTexts("10 18");
+  tower.change([&] { tower.multistory().disconnectLevels({tower.at(30)}); });
+  expectTexts("19 36");
+  tower.change([&] { tower.multistory().connectLevels({tower.at(30)}); });
+  expectTexts("10 18");
 }
