@@ -17,3 +17,16 @@ struct RisersBefore {
            numRisers == other.numRisers;
   }
 };
+
+// Where the user last left the risers of a stairs higher than its type wants them: at that height and by that greatest
+// riser height they stay so, also when the stairs comes back from others.
+struct HigherRisers {
+  static constexpr bool storedAsNumbers = true;
+
+  double height = 0, greatestRiserHeight = 0;
+
+  bool operator==(const HigherRisers&) const = default;
+  bool isAt(double otherHeight, double otherGreatest) const {
+    return doublesAlmostEqual(height, otherHeight) && doublesAlmostEqual(greatestRiserHeight, otherGreatest);
+  }
+};

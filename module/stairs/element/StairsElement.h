@@ -79,7 +79,8 @@ class StairsElement : public Element {
   // What the components span, as of the last regeneration.
   int getActualNumberOfRisers() const { return m_actualNumberOfRisers; }
   void setActualNumberOfRisers(int count);
-  bool fillsHeight() const;  // with these
+  bool fillsHeight() const;           // with these
+  bool hasRisersOfItsHeight() const;  // is as high as when its components got their riser height
   double getActualRiserHeight() const { return m_actualRiserHeight; }
   // The tread depth follows by the type's calculation rule.
   void setActualRiserHeight(double height);
@@ -280,6 +281,7 @@ class StairsElement : public Element {
   void countBy(int numberAsked, double givenRiserHeight);
   std::optional<RisersBefore> describeRisers() const;  // none without components
   void rememberRisers();
+  void rememberHigherRisers();  // those that it has now
   bool returnToRisersBefore();  // false when the stairs never had these
   static StairsElement* create_(ADocument* document, ElementId stairsTypeId, bool dummy, bool transient);
   void createModelGRep();  // an instance of each component for each storey and level
@@ -310,7 +312,9 @@ class StairsElement : public Element {
   int m_actualNumberOfRisers = 1;
   int m_numberOfRisersAsked = 0;     // which the components should span at least; 0: as many as they do
   Arr<RisersBefore> m_risersBefore;  // the latest last
-  int m_triserNumberBaseIndex = 1;   // of the numbers on treads and risers
+  double m_heightOfRisers = 0;       // which the riser height was made to divide; 0: older documents do not tell
+  HigherRisers m_higherRisers;
+  int m_triserNumberBaseIndex = 1;  // of the numbers on treads and risers
   bool m_isEdited = false;
   bool m_isPinned = true;
   bool m_railingsCreated = false;

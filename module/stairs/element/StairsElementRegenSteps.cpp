@@ -107,8 +107,9 @@ class StairsElementRiserHeightRegenStep : public StairsElementRegenStep {
       // Without components the riser height that the user gave stays this once.
       if (!isMember && stairs.getStairsRunsAndLandings().empty()) return ErrCode::ok;
     }
-    // A storey that only moved keeps its risers, though a new one of its height would have another number.
-    if (!isMember || !stairs.fillsHeight() || stairs.isInEditMode()) stairs.followHeight();
+    // What only moved keeps its risers, and so does a copy, though a new stairs of that height might have others.
+    const bool isAsBefore = isMember ? stairs.fillsHeight() : stairs.hasRisersOfItsHeight();
+    if (!isAsBefore || stairs.isInEditMode()) stairs.followHeight();
     return ErrCode::ok;
   }
 };

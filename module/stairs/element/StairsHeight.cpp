@@ -86,6 +86,7 @@ void StairsElement::setDesiredNumberOfRisers_(int count) {
   preTouchElement();
   markAtomTouched(AtomKind::parameter, StairsParameter::desiredNumberOfRisers);
   rememberRisers();
+  changeField(m_higherRisers, HigherRisers());
   const StairsType* type = getStairsType();
   const bool isExpected = type && count == countRisersOverHeight(*type);
   setUserChangedRiserHeight(!isExpected);  // else it is as if nobody had asked for one
@@ -99,15 +100,30 @@ bool StairsElement::hasFlightsThatFollow() const {
 
 int StairsElement::countRisersOverHeight(const StairsType& type) const {
   const double greatest = type.getMaxRiserHeight();
-  if (!hasFlightsThatFollow())
-    return std::max(RiserCount::needed(m_stairsHeight, greatest),
-                    m_numberOfRisersAsked ? m_numberOfRisersAsked : m_actualNumberOfRisers);
+  if (!hasFlightsThatFollow()) {
+    const int numHeld = m_numberOfRisersAsked ? m_numberOfRisersAsked : m_actualNumberOfRisers;
+    if (numHeld > 0 && m_higherRisers.isAt(m_stairsHeight, greatest)) return numHeld;
+    return std::max(RiserCount::needed(m_stairsHeight, greatest), numHeld);
+  }
   const double given = getGivenRiserHeight();
   return std::max(RiserCount::needed(m_stairsHeight, std::max(greatest, given)),
                   RiserCount::nearest(m_stairsHeight, given));
 }
 
+bool StairsElement::hasRisersOfItsHeight() const {
+  return !getStairsRunsAndLandings().empty() && doublesAlmostEqual(m_heightOfRisers, m_stairsHeight);
+}
+
+void StairsElement::rememberHigherRisers() {
+  const StairsType* type = getStairsType();
+  if (!type || getStairsRunsAndLandings().empty()) return;
+  const double greatest = type->getMaxRiserHeight();
+  if (RiserCount::isHigher(m_actualRiserHeight, greatest))
+    changeField(m_higherRisers, HigherRisers{.height = m_heightOfRisers, .greatestRiserHeight = greatest});
+}
+
 void StairsElement::followHeight() {
+  if (!hasRisersOfItsHeight()) rememberHigherRisers();
   const StairsType* type = getStairsType();
   const int count = type ? countRisersOverHeight(*type) : 0;
   if (count <= 0) return;
@@ -204,6 +220,7 @@ void StairsElement::setActualRiserHeight(double height) {
 }
 
 void StairsElement::changeRiserHeight(double height) {
+  changeField(m_heightOfRisers, m_stairsHeight);
   if (!setField(m_actualRiserHeight, height, AtomKind::parameter, StairsParameter::actualRiserHeight)) return;
   const StairsType* type = getStairsType();
   if (!type || !type->getUseStairsCalculator() || type->getCalcRuleTreadMultiplier() == 0) return;

@@ -1,5 +1,6 @@
 // Height, risers and tread depth follow levels, offsets and type.
 #include "Tarvek/Exceptions.h"
+#include "TolvaneDB/CopyElements.h"
 #include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsFixture.h"
 
@@ -94,6 +95,36 @@ TEST_F(StairsTest, ComponentsFollowTheNextHeightAfterAnotherType) {
   edit([&] { stairs.changeTypeId(type(0.5).getId()); });
   edit([&] { upper->setElevation(8.4); });
   EXPECT_EQ(risersOf(stairs), "17 risers of 0.494118 over 8.4");
+}
+
+// Its type wants lower ones since, but only what gets another height is counted anew.
+TEST_F(StairsTest, HigherRisersStayAtTheirHeightAndInACopy) {
+  StairsElement& stairs = stairsBetween(*ground, *upper);
+  edit([&] { run(stairs, 0, 10); });
+  edit([&] { standard->setMaxRiserHeight(0.5); });
+  crs::Map<ElementId, ElementId> copies;
+  edit([&] { EXPECT_EQ(copyElementsInPlace(&document, {stairs.getId()}, copies), ErrCode::ok); });
+  const auto setLevels = [&](double lower, double higher) {
+    edit([&] {
+      ground->setElevation(lower);
+      upper->setElevation(higher);
+    });
+  };
+  for (const ElementId id : {stairs.getId(), copies[stairs.getId()]}) {
+    SCOPED_TRACE(id == stairs.getId() ? "original" : "copy");
+    auto& it = *document.get<StairsElement>(id);
+    EXPECT_EQ(risersOf(it), "17 risers of 0.588235 over 10");
+    setLevels(1, 11);
+    EXPECT_EQ(risersOf(it), "17 risers of 0.588235 over 10");
+    setLevels(0, 12);
+    EXPECT_EQ(risersOf(it), "24 risers of 0.5 over 12");
+    setLevels(0, 10);
+    EXPECT_EQ(risersOf(it), "17 risers of 0.588235 over 10");
+    edit([&] { it.changeTypeId(type(0.4).getId()); });
+    EXPECT_EQ(risersOf(it), "25 risers of 0.4 over 10");
+    edit([&] { it.changeTypeId(standard->getId()); });
+    EXPECT_EQ(risersOf(it), "17 risers of 0.588235 over 10");
+  }
 }
 
 TEST_F(StairsTest, TopBelowBaseIsRefused) {
