@@ -74,6 +74,8 @@ class StairsElement : public Element {
   // Divides the height anew, after that or the type has changed. Posts a failure when the risers would be too low.
   void followHeight();
   void forgetRisers();  // the stairs is made anew
+  // On a new storey it gets no higher risers than the other one has, and follows further heights as that does.
+  void startWithRisersOf(const StairsElement& other);
   // As a storey whose flights follow its height. What was taken back does not count.
   bool wasAskedForOtherRisers() const;
   // What the components span, as of the last regeneration.

@@ -20,6 +20,11 @@
 namespace {
 constexpr int consistencyWarning = 5;  // severity
 constexpr double largestOffset = 10000;
+
+// Those of flights that were given a riser height and follow another height of their storey.
+int countRisersThatFollow(double height, double greatestRiserHeight, double given) {
+  return std::max(RiserCount::needed(height, std::max(greatestRiserHeight, given)), RiserCount::nearest(height, given));
+}
 }  // namespace
 
 // -- Elevations
@@ -105,9 +110,16 @@ int StairsElement::countRisersOverHeight(const StairsType& type) const {
     if (numHeld > 0 && m_higherRisers.isAt(m_stairsHeight, greatest)) return numHeld;
     return std::max(RiserCount::needed(m_stairsHeight, greatest), numHeld);
   }
-  const double given = getGivenRiserHeight();
-  return std::max(RiserCount::needed(m_stairsHeight, std::max(greatest, given)),
-                  RiserCount::nearest(m_stairsHeight, given));
+  return countRisersThatFollow(m_stairsHeight, greatest, getGivenRiserHeight());
+}
+
+void StairsElement::startWithRisersOf(const StairsElement& other) {
+  const StairsType* type = getStairsType();
+  const double height = getStairsTopElevation() - getStairsBottomElevation(), given = other.getGivenRiserHeight();
+  const int count = RiserCount::needed(height, other.getActualRiserHeight());
+  if (!type || count <= 0 || !StairsUtils::hasComponentRun(this)) return;
+  setActualRiserHeight(height / count);
+  if (countRisersThatFollow(height, type->getMaxRiserHeight(), given) == count) countBy(m_numberOfRisersAsked, given);
 }
 
 bool StairsElement::hasRisersOfItsHeight() const {

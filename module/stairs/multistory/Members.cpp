@@ -5,7 +5,6 @@
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/ParamBindings.h"
 #include "frame/Warn.h"
-#include "stairs/element/RiserCount.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsRailings.h"
 #include "stairs/element/StairsUtils.h"
@@ -74,13 +73,6 @@ StairsElement* Members::copy(const StairsElement& stairs, ElementId baseLevel, E
   if (!copy->getMultistoryStairsId().isValid()) warn("Invalid MS id");
   clearInstances(*copy);
   return copy;
-}
-
-void Members::startWithRisersOf(const StairsElement& standard, StairsElement& stairs) {
-  if (!StairsUtils::hasComponentRun(&stairs)) return;
-  const double height = stairs.getStairsTopElevation() - stairs.getStairsBottomElevation();
-  if (const int count = RiserCount::needed(height, standard.getActualRiserHeight()); count > 0)
-    stairs.setActualRiserHeight(height / count);
 }
 
 int Members::addInstance(StairsElement& stairs, ElementId level) {

@@ -20,8 +20,6 @@ ElementIdSet levelLandings(const StairsElement& stairs);
 // A new member without instances; null after a debug warning.
 StairsElement* copy(const StairsElement& stairs, ElementId baseLevel, ElementId topLevel,
                     crs::Map<ElementId, ElementId>* copiedIds = nullptr);
-// On a new storey, where it gets no higher risers than the standard stairs has.
-void startWithRisersOf(const StairsElement& standard, StairsElement& stairs);
 // Answers the tag of the instance. With the first one the stairs itself becomes instance 0, for all that refers to it.
 int addInstance(StairsElement& stairs, ElementId level);
 // With the last one the stairs is a plain one again, and what belonged to instance 0 is its own.

@@ -220,7 +220,7 @@ Err MultistoryStairs::alignStairsToLevelsWithInstances(const Arr<ElementId>& lev
       stairs = Members::copy(*standard, level, storey.top);
       if (!stairs) return ErrCode::failed;
       stairs->setIsPinned(true);
-      Members::startWithRisersOf(*standard, *stairs);
+      stairs->startWithRisersOf(*standard);
       RailingUtils::keepRailingsOfBaseLevel(*stairs);
       Members::setBoundValues(*stairs, 0, values);
     }

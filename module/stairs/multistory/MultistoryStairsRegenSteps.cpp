@@ -102,7 +102,7 @@ class UnPinStairsCallBack : public AfterExecutionCallback {
     for (ElementId id : multistory.findStairsOfSameLevelHeightInMultistoryStairs(stairs.getBaseLevelId(), true, false))
       if (const auto* equal = multistory.getOther<StairsElement>(id); !m_levels.contains(equal->getBaseLevelId()))
         model = equal;
-    if (model && model != &stairs) Members::startWithRisersOf(*model, stairs);
+    if (model && model != &stairs) stairs.startWithRisersOf(*model);
   }
 
   Err fillNewStoreys(ADocument& document) const {

@@ -78,6 +78,21 @@ TEST(MultistoryLevels, AStoreyThatWasDividedForAWhileHasAsManyRisersAsItsEquals)
   EXPECT_EQ(tower.members(), "0-11/20*, 11-20/16*, 20-30/18*, 30-40/18*, 40-50/18");
 }
 
+TEST(MultistoryLevels, AStoreyThatIsAddedWhileOthersAreLowerFollowsTheirNextHeight) {
+  Tower tower({20});
+  const auto setStoreys = [&](double from, double to) {
+    tower.change([&] {
+      for (const int i : {1, 2, 3})
+        if (tower.at(i * from).isValid()) tower.level(tower.at(i * from)).setElevation(i * to);
+    });
+  };
+  setStoreys(10, 6.4);
+  tower.connect({3 * 6.4});
+  EXPECT_EQ(tower.members(), "0-6.4/12*, 6.4-12.8/12*, 12.8-19.2/12");
+  setStoreys(6.4, 10);
+  EXPECT_EQ(tower.members(), "0-10/18*, 10-20/18*, 20-30/18*");
+}
+
 // Also of one that took a riser at its foot.
 TEST(MultistoryLevels, LandingsStayAboveEachOtherWithAnotherTreadDepth) {
   Tower tower({20, 31});
