@@ -7,6 +7,7 @@
 #include "stairs/component/StairsCurveData.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/run/StairsRun.h"
+#include "stairs/run/sketched/StairsSketchedRunCell.h"
 
 RUNTIME_CLASS_TEST_ONLY(StairsRunAndLandingSketchHelper)
 
@@ -25,6 +26,21 @@ std::optional<XYZ> getMiddle(const RiserChain* riser) {
   const GCurve* curve = count > 0 ? riser->getCurve((count - 1) / 2) : nullptr;
   if (!curve) return {};
   return count % 2 == 0 ? curve->getEnd(1) : curve->evaluate(0.5, true);
+}
+
+// The layout takes it from the direction of the boundaries, which may have been drawn again from their other ends.
+void keepWayUp(StairsRun& run, const Sketch& sketch) {
+  const StairsRunLayoutInfo& before = run.getCompatibleCrvInfo();
+  auto* cell = run.getCellForWrite<StairsSketchedRunCell>();
+  StairsRunLayoutInfo drawn;
+  if (!cell || before.numRisers() < 2 || drawn.reconstruct(run.getDocAccess(), sketch.getAllElements(), false)) return;
+  const auto foot = getMiddle(before.begin().get()), top = getMiddle(before.last().get()),
+             first = getMiddle(drawn.begin().get()), last = getMiddle(drawn.last().get());
+  if (!foot || !top || !first || !last) return;
+  const auto distance = [](const XYZ& a, const XYZ& b) { return vecLength2d(a - b); };
+  const bool isSameWay =
+      distance(*first, *foot) + distance(*last, *top) <= distance(*first, *top) + distance(*last, *foot);
+  cell->setFlipped(isSameWay != drawn.doesLeadingGoUpstairs());
 }
 
 void addStairsPath(Sketch& sketch, const XYZ& start, const XYZ& end) {
@@ -52,6 +68,7 @@ void StairsRunAndLandingSketchHelper::endEditingUpdate(ADocument* document, bool
 
   Sketch* sketch = getSketch();
   auto* run = as<StairsRun>(component);
+  if (sketch && run) keepWayUp(*run, *sketch);
   if (!sketch || !run || hasStairsPath(*sketch) || run->generateRunLayout() != ErrCode::ok) return;
   const StairsRunLayoutInfo& layout = component->getCompatibleCrvInfo();
   if (layout.numRisers() < 2) return;

@@ -5,6 +5,7 @@
 #include "fixtures/House.h"
 #include "fixtures/ShapedRuns.h"
 #include "layout/SketchedStairsCurveData.h"
+#include "stairs/component/StairsCurveData.h"
 #include "stairs/run/sketched/StairsSketchedRunCell.h"
 
 namespace {
@@ -100,6 +101,29 @@ TEST_F(SketchedRunTest, FollowsItsSketchAndTakesItAlongWhenDeleted) {
   edit([&] { document.deleteElementAndChildren(run.getId()); });
   EXPECT_TRUE(document.all<CurveElem>().empty());
   EXPECT_EQ(findFaults(document), "");
+}
+
+TEST_F(SketchedRunTest, ClimbsAsBeforeWhenItsSidesAreDrawnAgainFromTheirOtherEnds) {
+  StairsRun& run = addSketched(RunSketch::flared(5));
+  for (int i = 0; i < 2; ++i) {
+    const std::string foot = show(riserEndsOf(run)[0][0]);
+    edit([&] {
+      Sketch& sketch = *document.get<Sketch>(run.getSketchId());
+      sketch.startEditing();
+      for (const ElementId id : sketch.getAllElements()) {
+        const CurveElem& line = *document.get<CurveElem>(id);
+        if (StairsCurveData::getStairsCurveType(line) != StairsCurveData::Boundary) continue;
+        Owner<GCurve> curve = line.getGeomCurve()->copy();
+        curve->flip();
+        document.deleteElementAndChildren(id);
+        StairsCurveData::setStairsCurveType(*sketch.drawCurve(std::move(curve)), StairsCurveData::Boundary);
+      }
+      EXPECT_EQ(sketch.finishEditing(), ErrCode::ok);
+    });
+    EXPECT_EQ(show(riserEndsOf(run)[0][0]), foot);
+    edit([&] { run.flip(); });
+    EXPECT_NE(show(riserEndsOf(run)[0][0]), foot);
+  }
 }
 
 // In between they do not meet.
