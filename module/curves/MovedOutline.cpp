@@ -54,6 +54,21 @@ std::optional<CurveMeeting> findCornerWithSide(const GCurve& edge, int end, cons
   return endParallel(edge, end, side, nearEnd) ? std::nullopt : findDrawnCorner(edge, side, side.getEnd(nearEnd));
 }
 
+// At an inner corner of the outline an edge that is moved inwards leaves the side behind. Lengthened back to the edge,
+// the side would cut off the end of it, and take in what lies there outside.
+bool leavesBehind(const GCurve& edge, int end, const GCurve& side, bool isCounterClockwise) {
+  const int nearEnd = 1 - end;
+  const XYZ along = edge.unitTangent(end, true), away = side.unitTangent(nearEnd, true);
+  const double turn = vecCross2d(along, away) * (end ? 1 : -1);
+  if (isCounterClockwise ? turn >= 0 : turn <= 0) return false;
+  const auto corner = findCornerWithSide(edge, end, side, nearEnd);
+  if (!corner || vecDist(corner->point, edge.getEnd(end)) <= drawingTolerance) return false;
+  const auto isWithin = [](const GCurve& curve, int at, double param) {
+    return at ? param < curve.getEndParam(1) : param > curve.getEndParam(0);
+  };
+  return isWithin(edge, end, corner->paramA) && !isWithin(side, nearEnd, side.settleParam(corner->paramB));
+}
+
 // A side consists of curves of several components, which may end before their corner.
 void bringTogether(OutlinePart& side) {
   for (std::size_t i = 1; i < side.curves.size(); ++i) {
@@ -69,10 +84,11 @@ void bringTogether(OutlinePart& side) {
 }
 
 // Lengthens the side up to the edge, so that edges from further on can meet what is added.
-void bringSide(const OutlinePart& edge, int end, OutlinePart& side) {
+void bringSide(const OutlinePart& edge, int end, OutlinePart& side, bool isCounterClockwise) {
   const GCurve& last = end ? *edge.curves.back() : *edge.curves.front();
   GCurve& nearest = end ? *side.curves.front() : *side.curves.back();
   const int nearEnd = 1 - end;
+  if (leavesBehind(last, end, nearest, isCounterClockwise)) return;
   const auto meeting = findCornerWithSide(last, end, nearest, nearEnd);
   const double param = meeting ? nearest.settleParam(meeting->paramB) : nearest.getEndParam(nearEnd);
   if (nearEnd == 0 ? param < nearest.getEndParam(0) : param > nearest.getEndParam(1))
@@ -80,12 +96,16 @@ void bringSide(const OutlinePart& edge, int end, OutlinePart& side) {
 }
 
 // Drops what the edge has passed of the side at its end.
-void cutSide(OutlinePart& edge, int end, OutlinePart& side, const GapTagHelper* gapTags, OwnerArr<GCurve>& dropped) {
+void cutSide(OutlinePart& edge, int end, OutlinePart& side, bool isCounterClockwise, const GapTagHelper* gapTags,
+             OwnerArr<GCurve>& dropped) {
   GCurve& last = end ? *edge.curves.back() : *edge.curves.front();
   std::vector<const GCurve*> outwards;
   for (const Owner<GCurve>& curve : side.curves) outwards.push_back(curve.get());
   if (!end) std::ranges::reverse(outwards);
-  const SideMeeting meeting = meetSide(last, end, outwards, 1 - end);
+  const GCurve& first = *outwards.front();
+  const SideMeeting meeting = leavesBehind(last, end, first, isCounterClockwise)
+                                  ? SideMeeting{.onSide = first.getEndParam(1 - end), .isApart = true}
+                                  : meetSide(last, end, outwards, 1 - end);
   const auto nearest = [&] { return end ? side.curves.begin() : side.curves.end() - 1; };
   const auto drop = [&] {
     dropped.append(std::move(*nearest()));
@@ -307,8 +327,11 @@ Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, cons
   };
   for (OutlinePart& stretch : stretches)
     if (!stretch.isMoved) bringTogether(stretch);
-  atEachSide(bringSide);
-  atEachSide([&](OutlinePart& edge, int end, OutlinePart& side) { cutSide(edge, end, side, gapTags, dropped); });
+  const bool isCounterClockwise = areaBefore > 0;
+  atEachSide([&](OutlinePart& edge, int end, OutlinePart& side) { bringSide(edge, end, side, isCounterClockwise); });
+  atEachSide([&](OutlinePart& edge, int end, OutlinePart& side) {
+    cutSide(edge, end, side, isCounterClockwise, gapTags, dropped);
+  });
   for (OutlinePart& stretch : stretches)
     for (Owner<GCurve>& curve : stretch.curves) outline.append(std::move(curve));
   dropSpikes(outline, dropped);

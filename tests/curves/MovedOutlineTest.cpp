@@ -43,6 +43,7 @@ CurveLoop landing(const std::vector<XYZ>& atLeft) {
 TEST(MovedOutline, EdgesMeetWhatIsLeftOfTheirNeighbours) {
   const CurveLoop stepped = landing({{1, 6, 0}, {1, 3, 0}}), slanted = landing({{3, 6, 0}, {1, 3, 0}});
   const CurveLoop corner = closedPolyline({{0, 3, 0}, {0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {1, 4, 0}, {1, 3, 0}});
+  const CurveLoop reentrant = closedPolyline({{0, 3, 0}, {0, 0, 0}, {-1, -1, 0}, {2, -4, 0}, {6, 0, 0}, {6, 3, 0}});
   const struct {
     const char* what;
     const CurveLoop& outline;
@@ -69,6 +70,10 @@ TEST(MovedOutline, EdgesMeetWhatIsLeftOfTheirNeighbours) {
        corner,
        {{0, 1.5}, {3, 1.1}},
        "(1.5,2.9,0)-(1.5,0,0)-(4,0,0)-(4,2.9,0)-(1.5,2.9,0) 1 2 3 4"},
+      {"a line leads to the side that the riser leaves behind at an inner corner",
+       reentrant,
+       {{0, 0.5}},
+       "(0.5,3,0)-(0.5,0,0)-(0,0,0)-(-1,-1,0)-(2,-4,0)-(6,0,0)-(6,3,0)-(0.5,3,0) 1 102 2 3 4 5 6"},
       {"nothing is left", stepped, {{0, 4.5}}, "none"},
   };
   for (const auto& c : cases) EXPECT_EQ(moveEdges(std::move(*c.outline.copy()), c.edges), c.expected) << c.what;

@@ -17,6 +17,7 @@
 namespace {
 
 constexpr double sliver = 1e-5;    // cubic feet
+constexpr double hair = 1e-3;      // the same, of a joint between rounded points
 constexpr double nearness = 1e-3;  // feet
 
 // Whether the flights end and begin at the same point, so that the landing between them has no edge on that side. A
@@ -145,10 +146,14 @@ class Inspection {
     fault(run) << "has no riser at " << show(place) << "\n";
   }
 
-  // The bodies of cast flights and landings lie against each other.
+  // The bodies of cast flights and landings lie against each other, and none within another.
   void inspectJoints(const StairsElement& stairs) {
     if (const auto groups = findTouchingGroups(m_bodies); groups.size() > 1)
       fault(stairs) << "is cast in " << groups.size() << " parts that do not touch\n";
+    for (auto body = m_bodies.begin(); body != m_bodies.end(); ++body)
+      for (auto other = m_bodies.begin(); other != body; ++other)
+        if (const double volume = commonVolume(*body, *other); volume > hair)
+          fault(stairs) << "has " << volume << " cubic feet cast twice\n";
   }
 
   void inspectBody(const StairsRunAndLanding& component) {
