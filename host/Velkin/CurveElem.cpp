@@ -2,6 +2,7 @@
 
 #include "Lumora/CurveTools.h"
 #include "Lumora/GRep.h"
+#include "Orbisk/Relations.h"
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/MoveHelper.h"
@@ -49,8 +50,20 @@ std::optional<Trf> pullAbout(const XYZ& fixed, const XYZ& from, const XYZ& to, X
   return trf;
 }
 
-// The curve with one end at another place. Along its carrier it becomes longer or shorter; otherwise it keeps its form.
-// Null when it would vanish.
+// The arc that leaves its fixed end as before and goes to another place: on the same circle as long as that does, and
+// back with it. None for a place that lies straight ahead or behind.
+Owner<GCurve> bendTo(const GArc& arc, int end, const XYZ& point) {
+  const XYZ fixed = arc.getEnd(1 - end), chord = point - fixed;
+  const XYZ ahead = arc.unitTangent(1 - end, true) * (end ? 1 : -1);
+  const XYZ aside = ahead - chord * (vecDot(ahead, chord) / vecDot(chord, chord));
+  const double turn = vecAngle(ahead, chord);
+  if (vecLength(chord) * std::sin(turn) <= shortCurveTolerance) return nullptr;
+  const XYZ middle = fixed + chord * 0.5 + asUnitOrZero(aside) * (vecLength(chord) / 2 * std::tan(turn / 2));
+  return end ? GArc::create3PntArc(fixed, middle, point) : GArc::create3PntArc(point, middle, fixed);
+}
+
+// The curve with one end at another place. Along its carrier it becomes longer or shorter, and an arc keeps its
+// direction at the other end; else the curve keeps its form. Null when it would vanish.
 Owner<GCurve> withEndAt(const GCurve& curve, int end, const XYZ& point) {
   const XYZ fixed = curve.getEnd(1 - end);
   if (vecDist(fixed, point) <= almostZero) return nullptr;
@@ -65,10 +78,26 @@ Owner<GCurve> withEndAt(const GCurve& curve, int end, const XYZ& point) {
     result->setEndParam(end, foot.param);
     if (foot.distance <= almostZero) return result;
   }
+  if (const auto* arc = as<GArc>(&curve))
+    if (Owner<GCurve> bent = bendTo(*arc, end, point)) return bent;
   const std::optional<Trf> pull =
       pullAbout(fixed, result->getEnd(end), point, asUnitOrZero(vecCross(curve.formulaCosine(), curve.formulaSine())));
   if (!pull || result->transform(*pull)) return nullptr;
   return result;
+}
+
+// Where the end comes to rest on a curve that has moved. A line becomes longer or shorter, so that it comes back with
+// the curve. None where that has no place for it.
+std::optional<XYZ> findRest(const GCurve& resting, int end, const GCurve& support) {
+  XYZ rest = resting.getEnd(end);
+  if (as<GLine>(&resting)) {
+    const std::optional<CurveMeeting> meeting = intersectCurvesNearPnt(resting, support, rest);
+    if (!meeting) return {};
+    rest = meeting->point;
+  }
+  const XYZ place = support.closestPoint(rest, false).point;
+  if (vecDist(place, support.closestPoint(rest, true).point) > shortCurveTolerance) return {};
+  return place;
 }
 
 class CurveMoveHelper : public MoveHelper {
@@ -270,10 +299,14 @@ void CurveDriver::setCurve(Owner<GCurve> curve, const MovePickPredicate& moved, 
       }
     }
   }
-  for (const auto& [other, end] : m_element.getRestingEnds())
-    if (!moved.isPicked(other->getId()) &&
-        !other->m_driver.moveEnd(end, m_curve->closestPoint(other->getGeomCurve()->getEnd(end), false).point))
+  for (const auto& [other, end] : m_element.getRestingEnds()) {
+    if (moved.isPicked(other->getId())) continue;
+    const std::optional<XYZ> rest = findRest(*other->getGeomCurve(), end, *m_curve);
+    if (!rest)
+      other->stopRestingOn(end, m_element.getId());
+    else if (!other->m_driver.moveEnd(end, *rest))
       other->leaveJoint(end);
+  }
 }
 
 bool CurveDriver::replaceCurve(Owner<GCurve> curve, CurveChange change) {

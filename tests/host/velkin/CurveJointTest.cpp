@@ -55,7 +55,7 @@ TEST(CurveJoint, AutoJoinBringsNearEndsTogether) {
   EXPECT_EQ(autoJoin(&square.document, false, {square.user->getId()}), ErrCode::failed);
 }
 
-TEST(CurveJoint, AnArcFollowsOnItsCircleOrKeepsItsForm) {
+TEST(CurveJoint, AnArcFollowsOnItsCircleOrKeepsItsDirectionAtTheOtherEnd) {
   SquareOnLevel square;
   // Half a circle from (0, 20) over (5, 25) to (10, 20), and a line from there.
   CurveElem& arc = *square.addCurve(GArc::create3PntArc({0, 20, 0}, {5, 25, 0}, {10, 20, 0}));
@@ -72,6 +72,24 @@ TEST(CurveJoint, AnArcFollowsOnItsCircleOrKeepsItsForm) {
   EXPECT_NEAR(larger->getRadius(), 10, 1e-9);
   EXPECT_TRUE(vecAlmostEqual(larger->getEnd(0), {0, 20, 0}));
   EXPECT_TRUE(vecAlmostEqual(larger->getEnd(1), {10, 30, 0}));
+
+  for (const double y : {17., 20.}) CDUtil::setLineEnds(stem, {10, y, 0}, {10, 15, 0});  // along its tangent, and back
+  const auto* again = as<GArc>(arc.getGeomCurve());
+  EXPECT_TRUE(vecAlmostEqual(again->getCenter(), {5, 20, 0}));
+  EXPECT_TRUE(vecAlmostEqual(again->evaluate(0.5, true), {5, 25, 0}));
+}
+
+TEST(CurveJoint, ALineThatRestsInsideACurveKeepsItsOwnLine) {
+  SquareOnLevel square;
+  CurveElem& post = *square.addCurve(line({10, 4, 0}, {15, 4, 0}));
+  ASSERT_EQ(post.attachToElem(0, square.side(1), EndInfo::inside), ErrCode::ok);
+  CDUtil::setLineEnds(square.side(1), {5, 0, 0}, {10, 10, 0});
+  EXPECT_TRUE(vecAlmostEqual(post.getGeomCurve()->getEnd(0), {7, 4, 0}));
+  CDUtil::setLineEnds(square.side(1), {10, 0, 0}, {10, 10, 0});
+  EXPECT_TRUE(vecAlmostEqual(post.getGeomCurve()->getEnd(0), {10, 4, 0}));
+  CDUtil::setLineEnds(square.side(1), {12, 5, 0}, {12, 10, 0});  // beside which it does not lie
+  EXPECT_TRUE(vecAlmostEqual(post.getGeomCurve()->getEnd(0), {10, 4, 0}));
+  EXPECT_EQ(jointSize(post, 0), 0u);
 }
 
 TEST(CurveJoint, ACurveThatWouldVanishLeavesTheJoint) {

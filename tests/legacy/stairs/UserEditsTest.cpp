@@ -226,6 +226,33 @@ TEST(RiserMovedByHand, GoesWithItsRunLine) {
     }
 }
 
+// Dragged by mistake, along itself or aside, and back: what rests on it or is joined to it comes back, too.
+TEST(LineOfTheSketch, TakesTheOthersBackWithIt) {
+  const auto side = [](const Site& site) { return site.stairs().getRunInfo(0)->m_leftBdryId; };
+  const auto lastRiser = [](const Site& site) { return site.stairs().getRunInfo(0)->m_orderedRiserIds.back(); };
+  const struct {
+    void (OlderStairsSite::*draw)() const;
+    ElementId (*find)(const Site& site);
+    XYZ by;
+  } cases[] = {{&OlderStairsSite::drawStraight, side, {-20, 0, 0}},
+               {&OlderStairsSite::drawStraight, side, {2.5, 1, 0}},
+               {&OlderStairsSite::drawLShape, side, {0, 1, 0}},
+               {&OlderStairsSite::drawCurved, lastRiser, XYZ(-std::sin(1.4), std::cos(1.4), 0) * 2}};
+  for (const auto& [draw, find, by] : cases) {
+    SCOPED_TRACE(testing::Message() << "by " << by.x << ", " << by.y);
+    Site site;
+    (site.*draw)();
+    site.finish();
+    const std::vector<double> drawn = shapeOf(site.stairs());
+    site.stairs().getSketch()->startEditing();
+    for (const XYZ& way : {by, -by}) site.transform({find(site)}, shift(way));
+    site.finish();
+    const std::vector<double> shape = shapeOf(site.stairs());
+    ASSERT_EQ(shape.size(), drawn.size());
+    for (std::size_t i = 0; i < shape.size(); ++i) ASSERT_NEAR(shape[i], drawn[i], 1e-7);
+  }
+}
+
 TEST(RunLine, TakesItsLinesAlongWhenAnEndIsDraggedAside) {
   for (const auto& [start, end] : {std::pair(XYZ(), XYZ(7, 0.5, 0)), std::pair(XYZ(0, 0.5, 0), XYZ(7, 0, 0))}) {
     Site site;
