@@ -233,6 +233,18 @@ std::string railingsOnHosts() {
   return committed(document, transaction);
 }
 
+// A flight was deleted, and with it the railing of one side.
+std::string shortenedStairs() {
+  HouseWithRailings house({.turns = {FlightPlan::Left}, .height = 4});
+  house.edit([&] {
+    BaseRailing& railing = house.railing(0);
+    const Arr<ElementId> lines = railing.getSketch()->getAllElements();
+    railing.setRailCurveOverride(lines[0], RailingHeightCorrectionOption::Custom, RailingSlopeOption::Flat, 0.5);
+  });
+  house.editInMode([&] { house.document.deleteElementAndChildren(house.runs[1]); });
+  return house.document.toBytes();
+}
+
 std::string olderStairsWithRails() {
   OlderStairsSite site;
   addViews(site.document);
@@ -263,6 +275,7 @@ std::vector<std::string> specimensOfToday() {
           ShapedSpecimens().sketched(),
           castStairsOnFloor(),
           railingsOnHosts(),
+          shortenedStairs(),
           olderStairsWithRails(),
           ramp(),
           inProject()};

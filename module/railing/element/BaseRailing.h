@@ -326,6 +326,7 @@ class BaseRailing : public Element {
   bool isParameterModifiableImpl(ElementId id) const override;
 
  private:
+  friend struct RailingKeepsake;
   void setHostId_(ElementId hostId);
   void tellSiteSurfaces(ElementId newHostId);
   void takeSketchToHost();

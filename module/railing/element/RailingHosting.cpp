@@ -23,6 +23,7 @@
 #include "railing/symbol/BaseRailingSym.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsRailings.h"
 #include "stairs/element/StairsUtils.h"
 
 // The host of a railing, and its registration at a railing path of that host.
@@ -192,6 +193,7 @@ void BaseRailing::makeRegistered(int location, bool force) {
 void BaseRailing::goToLocation(int location) { setField(m_registeredLocation, location, RailingAtom::registration); }
 
 void BaseRailing::unregisterRailing() {
+  if (auto* stairs = getOther<StairsElement>(m_stairsId)) RailingUtils::keepLostRailing(*stairs, getId());
   updatePlaceOnStairs();
   Arr<DirectedCurveElem> chain;
   const bool isConnected = gatherSketchCurves(chain, true) == ErrCode::ok;

@@ -90,27 +90,6 @@ class TransformRailingRegenStep : public RailingStep<ElemTrfRegenStep> {
   }
 };
 
-class FlipRailingCallback : public AfterExecutionCallback {
- public:
-  explicit FlipRailingCallback(ElementId railingId) : m_railingId(railingId) {}
-  Err run(ADocument* document) override {
-    const auto* railing = document->get<BaseRailing>(m_railingId);
-    if (BaseRailingSym* symbol = railing ? railing->getBaseRailingSym() : nullptr)
-      symbol->flipOrientation();
-    else
-      warn(railing ? "Invalid Railing Symbol" : "Invalid Railing");
-    return ErrCode::ok;
-  }
-
- private:
-  ElementId m_railingId;
-};
-
-// The stairs lies on one side of all its paths, so this tells on which side of the railing it lies.
-bool runsAgainstPath(const BaseRailing& railing, const OwnerArr<CurveLoop>& paths, int location) {
-  return RailingUtils::getRailingPathLocation(paths, location, !railing.is9XRailing());
-}
-
 // After a mirror: registers the railing at the path of its stairs along which it now runs.
 class UpdateRailingRegistedLocationRegenStep : public RailingStep<> {
   RUNTIME_CLASS(UpdateRailingRegistedLocationRegenStep, RegenStep)
@@ -148,44 +127,6 @@ class UpdateRailingRegistedLocationRegenStep : public RailingStep<> {
   }
 };
 
-// By old location, the path that has most of the flights' sides of the one there; their ids tell, wherever they lie
-// now. Those of a drawn landing's edges do not, which a flip exchanges. Where two paths become one, it goes to the one
-// that has a railing, and where one becomes two, to the one without pieces of another railing. Where there is none a
-// railing stays at its location if that is free, takes another free one, or has lost its path.
-std::vector<int> findNewLocations(const OwnerArr<CurveLoop>& oldPaths, const OwnerArr<CurveLoop>& newPaths,
-                                  const Arr<int>& taken, const Arr<int>& withPieces) {
-  struct Match {
-    bool hasRailing, isFree;
-    double climb;
-    int from, to;
-    auto rank() const { return std::tuple(hasRailing, isFree, climb); }
-  };
-  std::vector<Match> matches;
-  for (int from = 0; from < oldPaths.count(); ++from)
-    for (int to = 0; to < newPaths.count(); ++to) {
-      double climb = 0;
-      for (const Owner<GCurve>& curve : oldPaths[from]->getCurveArray())
-        if (std::ranges::count(newPaths[to]->getCurveArray(), curve->getId(), &GCurve::getId))
-          climb += std::abs(curve->getEnd(1).z - curve->getEnd(0).z);
-      if (climb > almostZero)
-        matches.push_back({std::ranges::count(taken, from) > 0, !std::ranges::count(withPieces, to), climb, from, to});
-    }
-  std::ranges::stable_sort(matches, std::greater(), &Match::rank);
-  std::vector<int> locations(oldPaths.size(), -1);
-  const auto isTaken = [&](int location) { return std::ranges::count(locations, location) > 0; };
-  for (const Match& match : matches)
-    if (int& location = locations[static_cast<std::size_t>(match.from)]; location < 0 && !isTaken(match.to))
-      location = match.to;
-  for (int from = 0; from < oldPaths.count(); ++from) {
-    int& location = locations[static_cast<std::size_t>(from)];
-    if (location >= 0) continue;
-    int next = isTaken(from) ? 0 : from;
-    while (isTaken(next)) ++next;
-    location = next;
-  }
-  return locations;
-}
-
 }  // namespace
 
 RUNTIME_CLASS_TEST_ONLY(RailingSketchStep)
@@ -193,20 +134,8 @@ RUNTIME_CLASS_TEST_ONLY(OnHostPositionRegenStep)
 RUNTIME_CLASS_TEST_ONLY(TransformRailingRegenStep)
 RUNTIME_CLASS_TEST_ONLY(UpdateRailingRegistedLocationRegenStep)
 
-void RailingUtils::keepRailingsAtTheirPaths(const StairsElement& stairs, const OwnerArr<CurveLoop>& newPaths) {
-  const OwnerArr<CurveLoop>& oldPaths = stairs.getStairsRailingPaths();
-  const std::vector<int> locations =
-      findNewLocations(oldPaths, newPaths, getTakenRailingLocations(stairs), findPathsWithPieces(stairs, newPaths));
-  for (ElementId id : stairs.getRegisteredRailings()) {
-    auto* railing = stairs.getOther<BaseRailing>(id);
-    const int old = railing && railing->isHostedByStairsOrItsComponent(&stairs) ? railing->getRegisteredLocation() : -1;
-    if (!oldPaths.isValidIndex(old) || newPaths.empty()) continue;
-    const int location = locations[static_cast<std::size_t>(old)];
-    railing->goToLocation(location);
-    if (newPaths.isValidIndex(location) &&
-        runsAgainstPath(*railing, oldPaths, old) != runsAgainstPath(*railing, newPaths, location))
-      stairs.getDocument()->postAfterExecutionCallback(makeOwner<FlipRailingCallback>(id));
-  }
+bool runsAgainstPath(const BaseRailing& railing, const OwnerArr<CurveLoop>& paths, int location) {
+  return paths.isValidIndex(location) && RailingUtils::getRailingPathLocation(paths, location, !railing.is9XRailing());
 }
 
 void BaseRailing::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
@@ -228,6 +157,15 @@ Err TransformRailingCallback::run(ADocument* document) {
     MoveHelper::genericTrfOneElem(*railing, TrfInfo(m_trf), nullptr);
   else
     warn("Railing not found.");
+  return ErrCode::ok;
+}
+
+Err FlipRailingCallback::run(ADocument* document) {
+  const auto* railing = document->get<BaseRailing>(m_railingId);
+  if (BaseRailingSym* symbol = railing ? railing->getBaseRailingSym() : nullptr)
+    symbol->flipOrientation();
+  else
+    warn(railing ? "Invalid Railing Symbol" : "Invalid Railing");
   return ErrCode::ok;
 }
 

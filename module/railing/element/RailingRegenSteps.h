@@ -25,3 +25,16 @@ class UpdateSketchBeginingCallback : public AfterExecutionCallback {
   ElementId m_railingId;
   DirectedCurveElem m_beginning;
 };
+
+class FlipRailingCallback : public AfterExecutionCallback {
+ public:
+  explicit FlipRailingCallback(ElementId railingId) : m_railingId(railingId) {}
+  Err run(ADocument* document) override;
+
+ private:
+  ElementId m_railingId;
+};
+
+// The stairs lies on one side of all its paths, so this tells on which side of the railing it lies. A railing runs
+// along a path that it has lost.
+bool runsAgainstPath(const BaseRailing& railing, const OwnerArr<CurveLoop>& paths, int location);

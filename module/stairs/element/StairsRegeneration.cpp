@@ -191,8 +191,11 @@ void StairsElement::updateForDeletion(UpdateForDeletionArgs* args, const Element
                                       ADocument* document) {
   if (isDeleted(m_topLevelId)) setTopLevelId_(invalidElementId);
   if (isDeleted(m_multistoryUpToLevelId)) setMultistoryUpToLevelId(invalidElementId);
-  if (std::any_of(m_registeredRailings.begin(), m_registeredRailings.end(), isDeleted))
+  if (std::any_of(m_registeredRailings.begin(), m_registeredRailings.end(), isDeleted)) {
+    for (ElementId id : m_registeredRailings)
+      if (!args && isDeleted(id)) RailingUtils::keepLostRailing(*this, id);
     std::erase_if(getRegisteredRailingsForWrite(), isDeleted);
+  }
   // A copy is asked before it has its id.
   if (!args && std::ranges::any_of(getStairsRunsAndLandings(), isDeleted)) RailingUtils::rememberPlaces(*this);
   Element::updateForDeletion(args, isDeleted, document);

@@ -12,6 +12,7 @@
 #include "fixtures/ShapedRuns.h"
 #include "frame/AscendraFailures.h"
 #include "railing/element/RailingSwitches.h"
+#include "railing/element/RailingUtils.h"
 #include "railing/element/RailingValidation.h"
 #include "railing/host/KBZ_StairsRailingHostHelper.h"
 #include "railing/rail/ContinuousRail.h"
@@ -239,6 +240,100 @@ TEST(RailingsOnStairs, LeaveASideToThePiecesOfOneThatWasSplitWhenAFlightIsDrawnA
       StairsRun::createStraightRun(&house.document, house.stairsId, &line, StairsRunLocationPathJustification::Center);
     });
     EXPECT_EQ(showAll(), before);
+  }
+}
+
+// Between the edits the paths of both sides are one, and the railing that stays is that of either.
+TEST(RailingsOnStairs, ComeBackAsTheyWereWithTheFlightOrLandingThatIsDrawnAgain) {
+  const auto describe = [](const House& house) {
+    std::multiset<std::string> texts;
+    for (const BaseRailing* railing : house.document.all<BaseRailing>()) {
+      std::ostringstream text;
+      const int path = railing->getRegisteredLocation();
+      const bool runsDown =
+          path >= 0 && RailingUtils::getRailingPathLocation(house.stairs().getStairsRailingPaths(), path, false);
+      text << showPath(*railing) << " " << railing->getTypeId().asInteger64()
+           << (railing->isFlipped() == runsDown ? "" : " flipped");
+      std::set<std::string> raised;
+      for (ElementId line : railing->getSketch()->getAllElements()) {
+        const auto& [start, end] = house.document.get<CurveElem>(line)->getGeomCurve()->getEnds();
+        RailingHeightCorrectionOption::Enum option;
+        RailingSlopeOption::Enum slope;
+        double height = 0;
+        if (!railing->getRailCurveOverride(line, option, slope, height))
+          raised.insert(", " + show(start + end) + " by " + std::to_string(height));
+      }
+      for (const std::string& part : raised) text << part;
+      texts.insert(text.str());
+    }
+    return texts;
+  };
+  const auto dress = [](BaseRailing& railing) {
+    ADocument& document = *railing.getDocument();
+    const ElementId type = document.addSymbol(document.get<ElementType>(railing.getTypeId())->createIdenticalSymbol());
+    document.get<ElementType>(type)->postDocAdd();
+    EXPECT_EQ(railing.changeTypeId(type), ErrCode::ok);
+    railing.flip();
+    double height = 0;
+    for (ElementId line : railing.getSketch()->getAllElements())
+      railing.setRailCurveOverride(line, RailingHeightCorrectionOption::Custom, RailingSlopeOption::ByHost,
+                                   height += 0.1);
+  };
+  const auto split = [](BaseRailing& railing) {
+    EXPECT_EQ(splitElement(railing, {.point = railing.getPath()[0]->evaluate(0.5, true)}), ErrCode::ok);
+  };
+  const auto remove = [](BaseRailing& railing) { railing.getDocument()->deleteElementAndChildren(railing.getId()); };
+  const std::pair<const char*, std::function<void(BaseRailing&)>> gifts[] = {
+      {"dressed", dress}, {"split", split}, {"deleted", remove}};
+  for (const auto& [name, give] : gifts)
+    for (const int which : {0, 1}) {
+      SCOPED_TRACE(std::string(name) + " " + std::to_string(which));
+      HouseWithRailings house(lowTurn);
+      house.edit([&, &give = give] { give(house.railing(which)); });
+      const std::multiset<std::string> before = describe(house);
+      std::vector<GLine> lines;
+      const auto deleteRun = [&](int i) {
+        const Owner<CurveLoop> path = house.run(i).getStairsPath();
+        const double bottom = house.run(i).getBottomElevation();
+        lines.emplace_back(atHeight(path->first()->getEnd(0), bottom), atHeight(path->last()->getEnd(1), bottom));
+        house.editInMode([&] { house.document.deleteElementAndChildren(house.runs[i]); });
+      };
+      const auto drawRun = [&](int i) {
+        house.editInMode([&] {
+          house.runs[i] = StairsRun::createStraightRun(&house.document, house.stairsId, &lines.back(),
+                                                       StairsRunLocationPathJustification::Center)
+                              ->getId();
+        });
+        lines.pop_back();
+      };
+      for (const int run : {1, 0}) {
+        deleteRun(run);
+        EXPECT_EQ(house.stairs().getStairsRailingPaths().count(), 1);
+        drawRun(run);
+        EXPECT_EQ(describe(house), before) << "run " << run;
+      }
+    }
+}
+
+TEST(RailingsOnStairs, StayAwayWhereTheUserTookTheOneOnTheCommonPath) {
+  for (const bool isSplit : {false, true}) {
+    HouseWithRailings house(lowTurn);
+    const Owner<CurveLoop> path = house.run(1).getStairsPath();
+    const double bottom = house.run(1).getBottomElevation();
+    const GLine line(atHeight(path->first()->getEnd(0), bottom), atHeight(path->last()->getEnd(1), bottom));
+    house.editInMode([&] { house.document.deleteElementAndChildren(house.runs[1]); });
+    ASSERT_EQ(house.railings().count(), 1);
+    house.edit([&] {
+      BaseRailing& railing = house.railing(0);
+      if (isSplit)
+        EXPECT_EQ(splitElement(railing, {.point = railing.getPath()[0]->evaluate(0.5, true)}), ErrCode::ok);
+      else
+        house.document.deleteElementAndChildren(railing.getId());
+    });
+    house.editInMode([&] {
+      StairsRun::createStraightRun(&house.document, house.stairsId, &line, StairsRunLocationPathJustification::Center);
+    });
+    EXPECT_EQ(house.railings().count(), isSplit ? 2 : 0);
   }
 }
 

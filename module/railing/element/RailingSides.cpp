@@ -1,0 +1,289 @@
+#include "railing/element/RailingSides.h"
+
+#include "Orbisk/CurveLoop.h"
+#include "Orbisk/GeomGenerator.h"
+#include "Tarvek/ADDTable.h"
+#include "TolvaneDB/ADocument.h"
+#include "railing/element/RailingRegenSteps.h"
+#include "railing/element/RailingUtils.h"
+#include "stairs/element/StairsElement.h"
+
+// A path of railings goes round the free ends of flights. When a flight or landing is deleted, two sides become one
+// path, or one falls apart; each keeps what it had until it is whole again.
+
+RUNTIME_CLASS_IMPL(RailingKeepsake, 1, makeADDEntry("m_typeId", &Self::m_typeId),
+                   makeADDEntry("m_placementOffset", &Self::m_placementOffset),
+                   makeADDEntry("m_isFlipped", &Self::m_isFlipped), makeADDEntry("m_storeys", &Self::m_storeys),
+                   makeADDEntry("m_curves", &Self::m_curves), makeADDEntry("m_joints", &Self::m_joints),
+                   makeADDEntry("m_railOverrides", &Self::m_railOverrides), makeADDEntry("m_rails", &Self::m_rails))
+RUNTIME_CLASS_IMPL(RailingSide, 1, makeADDEntry("m_edges", &Self::m_edges),
+                   makeADDEntry("m_railings", &Self::m_railings), makeADDEntry("m_lost", &Self::m_lost))
+RUNTIME_CLASS_IMPL(RailingSidesCell, 1, makeADDEntry("m_keepsakes", &Self::m_keepsakes))
+
+// -- What a railing leaves
+
+RailingKeepsake::RailingKeepsake(const BaseRailing& lost)
+    : m_typeId(lost.getTypeId()),
+      m_placementOffset(lost.getPlacementOffset()),
+      m_isFlipped(lost.isFlipped()),
+      m_storeys(lost.getStairsSubelementKeys()),
+      m_curves(lost.m_railCurveOverrides),
+      m_joints(lost.m_railCurveConnectionOverrides),
+      m_railOverrides(lost.m_continuousRailOverrides) {
+  const auto nameByEdge = [&](ElementId& curve, int& tagWhileGone) {
+    if (curve.isValid()) tagWhileGone = lost.getParentTagForCurveElem(curve);
+    curve = invalidElementId;
+  };
+  for (RailingCurveOverrides& curve : m_curves) curve.forEachCurve(nameByEdge);
+  for (RailingCurveConnectionOverrides& joint : m_joints) joint.forEachCurve(nameByEdge);
+  for (const ContinuousRail* rail : lost.getContinuousRails())
+    if (RailKeepsake keepsake(*rail); !keepsake.isEmpty()) m_rails[rail->getRailPos()] = std::move(keepsake);
+}
+
+void RailingKeepsake::giveTo(BaseRailing& railing) {
+  railing.preTouchElement();
+  railing.m_placementOffset = m_placementOffset;
+  railing.m_railCurveOverrides = m_curves;
+  railing.m_railCurveConnectionOverrides = m_joints;
+  railing.m_continuousRailOverrides = m_railOverrides;
+  railing.setStairsSubelementKeys(m_storeys);
+  if (m_isFlipped) railing.flip();
+  for (auto& [index, rail] : m_rails) RailKeepsakesCell::keep(railing, index, std::move(rail));
+}
+
+namespace {
+
+class LostRailingCallback : public AfterExecutionCallback {
+ public:
+  LostRailingCallback(ElementId stairsId, int side, int location, RailingKeepsake keepsake)
+      : m_stairsId(stairsId), m_side(side), m_location(location), m_keepsake(std::move(keepsake)) {}
+  Err run(ADocument* document) override {
+    auto* stairs = document->get<StairsElement>(m_stairsId);
+    if (!stairs || !stairs->getStairsRailingPaths().isValidIndex(m_location) ||
+        !document->getElement(m_keepsake.m_typeId))
+      return ErrCode::ok;
+    const bool left = RailingUtils::getRailingPathLocation(stairs->getStairsRailingPaths(), m_location, false);
+    auto* railing = document->get<BaseRailing>(BaseRailing::createDefaultRailingFromStairs(
+        document, m_stairsId, m_keepsake.m_typeId, left, m_location, RailingPlacementPosition::Undefined));
+    if (!railing) return ErrCode::ok;
+    m_keepsake.giveTo(*railing);
+    if (RailingSidesCell::find(*stairs, m_side))
+      stairs->getCellForWrite<RailingSidesCell>()->getSidesFW()[m_side].m_railings.append(railing->getId());
+    return ErrCode::ok;
+  }
+
+ private:
+  ElementId m_stairsId;
+  int m_side;  // its key, where that is kept
+  int m_location;
+  RailingKeepsake m_keepsake;
+};
+
+// -- Sides and paths
+
+bool contains(const CurveLoop& path, const StairsEdge& edge) {
+  return std::ranges::count(path.getCurveArray(), static_cast<CurveId>(edge.m_id), &GCurve::getId) > 0;
+}
+
+// The edges of a drawn landing do not tell, which a flip exchanges.
+double findSharedClimb(const RailingSide& side, const CurveLoop& path) {
+  double climb = 0;
+  for (const Owner<GCurve>& curve : path.getCurveArray())
+    if (side.has(*curve)) climb += std::abs(curve->getEnd(1).z - curve->getEnd(0).z);
+  return climb;
+}
+
+// A side with the index of its present path; -1 for one that has none of its own.
+struct PlacedSide {
+  RailingSide side;
+  int location = -1;
+  bool isForNow = false;  // it is made of parts of others
+};
+
+// Those that were kept, and the paths that are sides of their own.
+std::vector<PlacedSide> findSides(StairsElement& stairs) {
+  std::vector<PlacedSide> sides;
+  if (stairs.getCell<RailingSidesCell>()) {
+    for (auto& [edge, side] : stairs.getCellForWrite<RailingSidesCell>()->getSidesFW())
+      sides.push_back({std::move(side)});
+    stairs.removeCell(RailingSidesCell::s_GetARunTimeClass());
+  }
+  const std::size_t numKept = sides.size();
+  for (PlacedSide& each : sides)
+    std::erase_if(each.side.m_railings,
+                  [&](ElementId id) { return !std::ranges::count(stairs.getRegisteredRailings(), id); });
+  const OwnerArr<CurveLoop>& paths = stairs.getStairsRailingPaths();
+  std::vector<Arr<ElementId>> railings(paths.size());
+  for (ElementId id : stairs.getRegisteredRailings()) {
+    const auto* railing = stairs.getOther<BaseRailing>(id);
+    const int location =
+        railing && railing->isHostedByStairsOrItsComponent(&stairs) ? railing->getRegisteredLocation() : -1;
+    if (location < 0) continue;
+    const auto known = std::ranges::find_if(
+        sides, [&](const PlacedSide& each) { return std::ranges::count(each.side.m_railings, id) > 0; });
+    if (known != sides.end())
+      known->location = location;
+    else if (paths.isValidIndex(location))
+      railings[static_cast<std::size_t>(location)].append(id);
+  }
+  for (int i = 0; i < paths.count(); ++i) {
+    Arr<ElementId>& here = railings[static_cast<std::size_t>(i)];
+    bool isPart = false;
+    PlacedSide* own = nullptr;
+    for (std::size_t k = 0; k < numKept; ++k) {
+      PlacedSide& kept = sides[k];
+      if (std::ranges::none_of(paths[i]->getCurveArray(), [&](const auto& curve) { return kept.side.has(*curve); }))
+        continue;
+      isPart = true;
+      const bool isFree = !kept.side.hasRailings() || kept.location == i;
+      if (isFree && (!own || findSharedClimb(kept.side, *paths[i]) > findSharedClimb(own->side, *paths[i])))
+        own = &kept;
+    }
+    if (isPart && here.empty()) continue;
+    if (!own) {
+      own = &sides.emplace_back();
+      own->isForNow = isPart;
+      for (const Owner<GCurve>& curve : paths[i]->getCurveArray()) own->side.m_edges.emplace_back(stairs, *curve);
+    }
+    own->location = i;
+    std::ranges::move(here, std::back_inserter(own->side.m_railings));
+  }
+  std::ranges::stable_sort(sides, {}, &PlacedSide::location);
+  return sides;
+}
+
+// For each side the path that has most of its flights' edges; their ids tell, wherever they lie now. Where two become
+// one path, it goes to the one that has a railing, and where one becomes two, to the one without pieces of another
+// railing. Where there is none a railing stays at its location if that is free, takes another free one, or has lost its
+// path.
+std::vector<int> findNewLocations(const std::vector<PlacedSide>& sides, const OwnerArr<CurveLoop>& newPaths,
+                                  const Arr<int>& withPieces) {
+  struct Match {
+    int claim;
+    bool isFree;
+    double climb;
+    std::size_t from;
+    int to;
+    auto rank() const { return std::tuple(claim, isFree, climb); }
+  };
+  std::vector<Match> matches;
+  for (std::size_t from = 0; from < sides.size(); ++from)
+    for (int to = 0; to < newPaths.count(); ++to)
+      if (const double climb = findSharedClimb(sides[from].side, *newPaths[to]); climb > almostZero)
+        matches.push_back({!sides[from].side.m_railings.empty() ? 2 : sides[from].side.hasRailings(),
+                           !std::ranges::count(withPieces, to), climb, from, to});
+  std::ranges::stable_sort(matches, std::greater(), &Match::rank);
+  std::vector<int> locations(sides.size(), -1);
+  const auto isTaken = [&](int location) { return std::ranges::count(locations, location) > 0; };
+  for (const Match& match : matches)
+    if (int& location = locations[match.from]; location < 0 && !isTaken(match.to)) location = match.to;
+  for (std::size_t from = 0; from < sides.size(); ++from) {
+    int& location = locations[from];
+    if (location >= 0 || sides[from].location < 0) continue;
+    int next = isTaken(sides[from].location) ? 0 : sides[from].location;
+    while (isTaken(next)) ++next;
+    location = next;
+  }
+  return locations;
+}
+
+const GCurve* findEdge(const OwnerArr<CurveLoop>& paths, int id) {
+  for (const Owner<CurveLoop>& path : paths)
+    for (const Owner<GCurve>& curve : path->getCurveArray())
+      if (static_cast<int>(curve->getId()) == id) return curve.get();
+  return nullptr;
+}
+
+// Edges that are there lie where they lie now. While a flight or landing is gone, and while the outline is broken, all
+// others wait, also those of a landing that has one edge where a flight divided it.
+void updateEdges(RailingSide& side, const StairsElement& stairs, const OwnerArr<CurveLoop>& paths,
+                 const std::function<bool(int edge)>& isGone) {
+  const bool isBroken = paths.empty() || std::ranges::any_of(side.m_edges, isGone, &StairsEdge::m_id);
+  for (StairsEdge& edge : side.m_edges)
+    if (const GCurve* curve = findEdge(paths, edge.m_id))
+      edge = StairsEdge(stairs, *curve);
+    else if (!isBroken)
+      edge.m_id = noGeomId;
+  std::erase_if(side.m_edges, [](const StairsEdge& edge) { return edge.m_id == noGeomId; });
+}
+
+}  // namespace
+
+void RailingUtils::keepRailingsAtTheirPaths(StairsElement& stairs, const OwnerArr<CurveLoop>& newPaths,
+                                            const std::function<bool(int edge)>& isGone) {
+  ADocument& document = *stairs.getDocument();
+  const OwnerArr<CurveLoop>& oldPaths = stairs.getStairsRailingPaths();
+  std::vector<PlacedSide> sides = findSides(stairs);
+  const std::vector<int> locations = findNewLocations(sides, newPaths, findPathsWithPieces(stairs, newPaths));
+  for (std::size_t i = 0; i < sides.size(); ++i) {
+    const int old = sides[i].location, location = locations[i];
+    for (ElementId id : sides[i].side.m_railings) {
+      auto* railing = stairs.getOther<BaseRailing>(id);
+      if (!railing || location < 0) continue;
+      railing->goToLocation(location);
+      if (runsAgainstPath(*railing, oldPaths, old) != runsAgainstPath(*railing, newPaths, location))
+        document.postAfterExecutionCallback(makeOwner<FlipRailingCallback>(id));
+    }
+  }
+  for (PlacedSide& each : sides)
+    each.isForNow ? each.side.m_edges.clear() : updateEdges(each.side, stairs, newPaths, isGone);
+  // A side that is whole again has all of its path.
+  for (std::size_t i = 0; i < sides.size(); ++i) {
+    if (!newPaths.isValidIndex(locations[i])) continue;
+    const CurveLoop& path = *newPaths[locations[i]];
+    const auto isThere = [&](const StairsEdge& edge) { return contains(path, edge); };
+    if (sides[i].side.isEmpty() || !std::ranges::all_of(sides[i].side.m_edges, isThere)) continue;
+    for (PlacedSide& each : sides) std::erase_if(each.side.m_edges, isThere);
+  }
+  for (std::size_t i = 0; i < sides.size(); ++i) {
+    RailingSide& side = sides[i].side;
+    const int key = side.isEmpty() ? -1 : side.m_edges.front().m_id;
+    if (newPaths.isValidIndex(locations[i]))
+      for (RailingKeepsake& lost : std::exchange(side.m_lost, {}))
+        document.postAfterExecutionCallback(
+            makeOwner<LostRailingCallback>(stairs.getId(), key, locations[i], std::move(lost)));
+    RailingSidesCell::keep(stairs, key, std::move(side));
+  }
+}
+
+std::vector<StairsEdge> RailingUtils::findGoneEdges(const StairsElement& stairs,
+                                                    const std::function<bool(int edge)>& isGone) {
+  const OwnerArr<CurveLoop>& paths = stairs.getStairsRailingPaths();
+  std::vector<StairsEdge> edges;
+  for (const Owner<CurveLoop>& path : paths)
+    for (const Owner<GCurve>& curve : path->getCurveArray())
+      if (isGone(static_cast<int>(curve->getId()))) edges.emplace_back(stairs, *curve);
+  if (const auto* cell = stairs.getCell<RailingSidesCell>())
+    for (const auto& [key, side] : cell->getSides())
+      for (const StairsEdge& edge : side.m_edges)
+        if (!findEdge(paths, edge.m_id)) edges.push_back(edge.copy());
+  return edges;
+}
+
+void RailingUtils::moveGoneEdges(StairsElement& stairs, const Trf& trf) {
+  if (!stairs.getCell<RailingSidesCell>()) return;
+  for (auto& [key, side] : stairs.getCellForWrite<RailingSidesCell>()->getSidesFW())
+    for (StairsEdge& edge : side.m_edges) edge.move(trf);
+}
+
+int RailingUtils::countBareSides(const StairsElement& stairs) {
+  const auto* cell = stairs.getCell<RailingSidesCell>();
+  return !cell ? 0 : static_cast<int>(std::ranges::count_if(cell->getSides(), [](const auto& each) {
+    return !each.second.hasRailings();
+  }));
+}
+
+void RailingUtils::keepLostRailing(StairsElement& stairs, ElementId id) {
+  const auto* railing = stairs.getOther<BaseRailing>(id);
+  if (!railing || !stairs.getCell<RailingSidesCell>()) return;
+  const bool isLost = railing->hasLostItsPath();
+  const OwnerArr<CurveLoop>& paths = stairs.getStairsRailingPaths();
+  const int location = railing->getRegisteredLocation();
+  for (auto& [key, side] : stairs.getCellForWrite<RailingSidesCell>()->getSidesFW()) {
+    const bool isItsSide = std::erase(side.m_railings, id) > 0;
+    if (isLost && isItsSide)
+      side.m_lost.append(RailingKeepsake(*railing));
+    else if (!isLost && paths.isValidIndex(location) && findSharedClimb(side, *paths[location]) > almostZero)
+      side.m_lost.clear();
+  }
+}
