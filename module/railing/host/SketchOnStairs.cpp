@@ -292,13 +292,17 @@ std::optional<double> SketchOnStairs::findLastHeight(const Stand& stand) const {
   return m_stairs.getStairsBottomElevation() + stand.lastPlace->risersBelow * m_riserHeight;
 }
 
-// Of the floor or landing nearest to where the railing last lay, else of that at the nearer end of its host.
+// Of the floor or landing nearest to where the railing last lay, the lower one of two that are as near, else of that at
+// the nearer end of its host.
 double SketchOnStairs::findLevelBeside(const Arr<const GCurve*>& curves, const Stand& stand) {
   if (const std::optional<double> lastHeight = findLastHeight(stand)) {
     std::vector<double> levels{m_stairs.getStairsBottomElevation()};
     for (const auto& [id, component] : m_components)
       levels.insert(levels.end(), {component.element->getMinHeight(), component.element->getTopElevation()});
-    return std::ranges::min(levels, {}, [&](double level) { return std::abs(level - *lastHeight); });
+    std::ranges::sort(levels);
+    return std::ranges::min(levels, [&](double level, double lower) {
+      return std::abs(level - *lastHeight) < std::abs(lower - *lastHeight) - drawingTolerance;
+    });
   }
   const Component* host = getComponent(stand.host);
   const Owner<CurveLoop> path = host && !host->element->isLanding() ? host->element->getStairsPath() : nullptr;

@@ -5,6 +5,7 @@
 #include "curves/DrawnCurves.h"
 #include "fixtures/House.h"
 #include "fixtures/ShapedRuns.h"
+#include "railing/host/SketchOnStairs.h"
 
 namespace {
 
@@ -411,6 +412,18 @@ TEST_F(StairsHostTest, APieceOverTheLastTreadStaysOnTheNosings) {
   scope->commit();
   expectPiecesWhereTheWholeLies(*stairs);
   expectPiecesWhereTheWholeLies(*stairs, polyline({{0, 1, 0}, {5, 1, 0}}));
+}
+
+// As a piece of its railing does when the flight gets narrower.
+TEST_F(StairsHostTest, ALineThatComesToLieBesideAFlightTakesItsLowerEnd) {
+  const StairsRun& run = addRun({0, 0, 0}, {5, 0, 0});
+  scope->commit();
+  const GLine line({0, 4, 0}, {5, 4, 0});
+  const double middle = run.getTopElevation() / 2 / stairs->getActualRiserHeight();
+  for (const double hair : {-1e-9, 1e-9}) {
+    const SketchOnStairs::Stand stand{run.getId(), PlaceOnStairs{middle + hair}};
+    EXPECT_EQ(SketchOnStairs(*stairs).place({&line}, stand)[0].heights.front().height, 0) << hair;
+  }
 }
 
 // A guard at the foot, which ends under the other leg.
