@@ -316,6 +316,7 @@ TEST(MultistoryLevels, AllMembersFollowTreadDepthMoveAndCopy) {
   Tower tower({22});
   tower.change([&] { tower.multistory().setActualTreadDepth(1.25); });
   EXPECT_EQ(tower.on(10).getActualTreadDepth(), 1.25);
+  tower.change([&] { tower.on(10).setActualTreadDepth(1.5); });  // of this storey alone, in the copy too
   const double left = tower.on(10).getGRep()->getBBox().getMin().x;
   crs::Map<ElementId, ElementId> copies;
   tower.change([&] {
@@ -323,6 +324,8 @@ TEST(MultistoryLevels, AllMembersFollowTreadDepthMoveAndCopy) {
   });
   const auto& copy = *tower.document.get<MultistoryStairs>(copies.at(tower.multistoryId));
   EXPECT_EQ(copy.getAllStairsIds().count(), 2);
+  EXPECT_EQ(copy.getStairsOnLevel(tower.ground)->getActualTreadDepth(), 1.25);
+  EXPECT_EQ(copy.getStairsOnLevel(tower.upper)->getActualTreadDepth(), 1.5);
   EXPECT_TRUE(copy.getExcludedBaseLevelIds().empty());
   EXPECT_NEAR(copy.getStairsOnLevel(tower.upper)->getGRep()->getBBox().getMin().x, left + 50, 1e-6);
 }
