@@ -66,11 +66,12 @@ ElementId StairsRun::findSketchLine(int tag) const {
   CurveHist history;
   if (!findStepOfCurve(*this, tag, CurveHistType::runSupportPath, history))
     return warnAnd("Cannot find history for curve tag.", invalidElementId);
-  // The paths count in walking order, a chain in that of a run that is not mirrored.
+  // The paths count in walking order, a chain from where it was drawn.
   const int side = getSideIdxFromBdryCrvTag(history.first);
   const int last = (side == 0 ? getLeftBdry() : getRightBdry()).count() - 1;
+  const bool goesUp = getCompatibleCrvInfo().doesBoundaryGoUpstairs(side == 0);
   ElementId line;
-  getBoundaryCurveElemId(side, getIsMirrored() ? last - history.second : history.second, &line);
+  getBoundaryCurveElemId(side, goesUp ? history.second : last - history.second, &line);
   return line;
 }
 

@@ -104,7 +104,7 @@ TEST_F(SketchedRunTest, FollowsItsSketchAndTakesItAlongWhenDeleted) {
 }
 
 TEST_F(SketchedRunTest, ClimbsAsBeforeWhenItsSidesAreDrawnAgainFromTheirOtherEnds) {
-  StairsRun& run = addSketched(RunSketch::flared(5));
+  StairsRun& run = addSketched(withLanding());
   for (int i = 0; i < 2; ++i) {
     const std::string foot = show(riserEndsOf(run)[0][0]);
     edit([&] {
@@ -121,6 +121,12 @@ TEST_F(SketchedRunTest, ClimbsAsBeforeWhenItsSidesAreDrawnAgainFromTheirOtherEnd
       EXPECT_EQ(sketch.finishEditing(), ErrCode::ok);
     });
     EXPECT_EQ(show(riserEndsOf(run)[0][0]), foot);
+    for (const Owner<CurveLoop>& side : run.getAllSupportPathCurveLoops())
+      for (const Owner<GCurve>& path : side->getCurveArray()) {
+        const ElementId line = run.findSketchLine(static_cast<int>(path->getId()));
+        const XYZ middle = document.get<CurveElem>(line)->getGeomCurve()->evaluate(0.5, true);
+        EXPECT_EQ(show(atHeight(path->evaluate(0.5, true), 0)), show(middle));
+      }
     edit([&] { run.flip(); });
     EXPECT_NE(show(riserEndsOf(run)[0][0]), foot);
   }
