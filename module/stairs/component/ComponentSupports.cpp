@@ -81,18 +81,21 @@ void StairsRunAndLanding::keepOverrideOfLine(const StringerCurveOverrides& delet
       SupportLineKeepsakesCell::keep(*this, reference.getTag(), {deleted.m_slopeType, deleted.m_height});
 }
 
-void StairsRunAndLanding::giveOverridesToRedrawnLines() {
-  if (!getCell<SupportLineKeepsakesCell>()) return;
+bool StairsRunAndLanding::giveOverridesToRedrawnLines() {
+  bool gives = false;
+  if (!getCell<SupportLineKeepsakesCell>()) return gives;
   for (const StairsSupportGeomRef& reference : getAllSupportGeomRefs()) {
     const ElementId line = findSketchLine(reference.getTag());
     if (!getOtherElement(line)) continue;
     const auto keepsake = SupportLineKeepsakesCell::take(*this, reference.getTag());
     if (!keepsake) continue;
+    gives = true;
     if (auto* ofRun = getCellForWrite<StairsSketchedRunCell>())
       ofRun->setStringerCurveOverride(line, keepsake->m_slopeType, keepsake->m_height);
     else if (auto* ofLanding = getCellForWrite<StairsSketchedLandingCell>())
       ofLanding->setStringerCurveOverride(line, keepsake->m_slopeType, keepsake->m_height);
   }
+  return gives;
 }
 
 double StairsRunAndLanding::getRunCarriageHeightAdjusted(double slope) const {

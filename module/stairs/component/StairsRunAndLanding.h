@@ -318,7 +318,7 @@ class StairsRunAndLanding : public Element {
   virtual ElementId findSketchLine(int /*tag*/) const { return invalidElementId; }
   // What the user gave to the support along a line that is deleted waits for the one that is drawn in its place.
   void keepOverrideOfLine(const StringerCurveOverrides& deleted);
-  void giveOverridesToRedrawnLines();
+  bool giveOverridesToRedrawnLines();  // whether any was waiting
   virtual Err getSupportPathCrvOverride_(int tag, int* slopeType, double* shift) const;
   Err getSupportPathCrvOverride(int tag, int* pSlopeType, double* shift) const;
   // What the user gave the support along a line of the component's sketch; 11 where he gave nothing.

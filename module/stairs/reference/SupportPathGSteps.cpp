@@ -112,8 +112,8 @@ const char* generateSidePaths(StairsRun& run, GeomGenerator& generator) {
     run.acquireOneSupportPathCurveLoop(path.relinquish());
   }
   run.updateSupportExistenceStatusMap();
-  run.giveOverridesToRedrawnLines();
-  return nullptr;
+  // The path is level where the user wants it so.
+  return run.giveOverridesToRedrawnLines() ? generateSidePaths(run, generator) : nullptr;
 }
 
 const char* generateIntermediatePaths(StairsRun& run, GeomGenerator& generator) {

@@ -279,6 +279,7 @@ TEST_F(SupportLife, OneWhoseLineIsDrawnAgainHasWhatTheUserGaveIt) {
           part->getCellForWrite<StairsSketchedRunCell>()->setStringerCurveOverride(line, 1, height += 0.1);
     });
     const std::set<std::string> before = describeValues(stairs());
+    const std::string shapes = describeSupports(stairs());
     for (ElementId line : lines) {
       const Owner<GCurve> old = document.get<CurveElem>(line)->getGeomCurve()->copy();
       const XYZ aside = vecCross(zAxis, old->getEnd(1) - old->getEnd(0)) * 0.1;
@@ -291,6 +292,7 @@ TEST_F(SupportLife, OneWhoseLineIsDrawnAgainHasWhatTheUserGaveIt) {
         });
         EXPECT_EQ(describeValues(stairs()), before);
       }
+      EXPECT_EQ(describeSupports(stairs()), shapes);
     }
     change([&] {
       sketch.startEditing();
@@ -300,6 +302,7 @@ TEST_F(SupportLife, OneWhoseLineIsDrawnAgainHasWhatTheUserGaveIt) {
       EXPECT_EQ(sketch.finishEditing(), ErrCode::ok);
     });
     EXPECT_EQ(describeValues(stairs()), before) << "all at once";
+    EXPECT_EQ(describeSupports(stairs()), shapes) << "all at once";
   }
 }
 
