@@ -38,7 +38,7 @@ Owner<StairsSweepPath> makeSideSupportSweepPath(const StairsRun& run, int side) 
   }
   const StairsComponentElevationData treads(run);
   path->initSegmentHeights(&treads);
-  if (path->getHeightFlag()) warn("Boundary curve not split.");
+  if (path->getHeightFlag()) warn("Boundary curve not split.", 5);
   path->applyFlatSlopeOption();
   return path;
 }
