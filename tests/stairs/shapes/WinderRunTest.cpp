@@ -102,6 +102,17 @@ TEST_F(WinderRunTest, WhatCannotBeLaidOutIsRefusedByName) {
   EXPECT_TRUE(storedForm(document) == before);
 }
 
+// As when the values of another winder are taken over.
+TEST_F(WinderRunTest, TheRadiusThatItHasCanBeGivenAgainWhereItHasNoRoomNow) {
+  StairsRun& run = addWinder(15, 2, false);
+  set(run, WinderParameter::hasFillet, IntegerParameterValue(1));
+  set(run, WinderParameter::filletRadius, DoubleParameterValue(3));
+  set(run, WinderParameter::hasFillet, IntegerParameterValue(0));
+  set(run, WinderParameter::straightStepsAtBegin, IntegerParameterValue(4));
+  EXPECT_FALSE(run.getWinderRunCell()->getWinderPattern()->isValidFilletRadius(&run, 3));
+  EXPECT_EQ(refusalOf([&] { patternOf(run).setFilletRadiusAtInnerCorner(&run, 3); }), FailureDefinitionId());
+}
+
 static double atHeightDistance(const GCurve& curve, const XYZ& point) {
   return curve.closestPoint(atHeight(point, curve.getEnd(0).z), false).distance;
 }

@@ -109,11 +109,13 @@ void StairsWinderPattern::setHasFilletAtInnerCorner(Element* pElem, bool on) {
   pElem->setField(m_hasFilletAtInnerCorner, on, AtomKind::parameter, WinderParameter::hasFillet);
 }
 
+// The radius that stands may be too large as long as there is no fillet, also when it is given again.
 void StairsWinderPattern::setFilletRadiusAtInnerCorner(Element* pElem, double filletRadiusAtInnerCorner) {
   checks(FUNCTION_ID)
       .notNull(pElem, "pElem")
       .positiveLength(filletRadiusAtInnerCorner, "filletRadiusAtInnerCorner")
-      .that<ArgumentOutOfRangeException>(isValidFilletRadius(pElem, filletRadiusAtInnerCorner),
+      .that<ArgumentOutOfRangeException>(doublesAlmostEqual(filletRadiusAtInnerCorner, m_filletRadiusAtInnerCorner) ||
+                                             isValidFilletRadius(pElem, filletRadiusAtInnerCorner),
                                          "filletRadiusAtInnerCorner",
                                          "The value filletRadiusAtInnerCorner for fillet radius is too large.");
   pElem->setField(m_filletRadiusAtInnerCorner, filletRadiusAtInnerCorner, AtomKind::parameter,
