@@ -202,12 +202,26 @@ class MemberFitter {
     run.setBottomElevation(bottom);
   }
 
-  // Runs that reach from the bottom to the top take all risers.
-  RiserShares fitSingleFlights(int count) const {
-    RiserShares shares;
+  // Flights that end on one landing go on meeting there: each takes no more than all of them can.
+  int limitToLanding(const StairsRun& run, int count) const {
+    const StairsRunAndLanding* landing = findNeighbour(run, 1);
     for (ElementId id : m_single) {
-      StairsRun& run = runOf(id);
-      if (count < 0) count = std::max(count, -countSpareRisers(run, FreeEnd::Both, m_gainedBefore));
+      const StairsRun& other = runOf(id);
+      if (&other != &run && (!landing || findNeighbour(other, 1) != landing)) continue;
+      if (!canChangeLength(other)) return 0;
+      if (count < 0) count = std::max(count, -countSpareRisers(other, FreeEnd::Both, m_gainedBefore));
+    }
+    return count;
+  }
+
+  // Runs that reach from the bottom to the top take all risers.
+  RiserShares fitSingleFlights(int missing) const {
+    RiserShares shares;
+    Arr<int> counts;  // of all, before the first one changes
+    for (ElementId id : m_single) counts.append(limitToLanding(runOf(id), missing));
+    for (int i = 0; i < counts.count(); ++i) {
+      StairsRun& run = runOf(m_single[i]);
+      const int count = counts[i];
       const double top = run.getTopElevation() + count * m_riserHeight;
       shares = shareEvenly(m_gainedBefore, count, FreeEnd::Head);
       const Trf move = extendRunByTreads(run, FreeEnd::Both, shares, m_gainedBefore);

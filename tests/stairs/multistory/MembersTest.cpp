@@ -126,6 +126,37 @@ TEST_F(ShapedMembers, ARunThatCannotChangeLeavesItToTheOther) {
   expectFitted();
 }
 
+// Both lead from the floor to the landing at the top.
+TEST_F(ShapedMembers, FlightsThatEndOnOneLandingChangeTogetherOrNotAtAll) {
+  const Arr<ElementId> flights{addRun({0, 0, 0}, {19, 0, 0}).getId(), addRun({42, 0, 0}, {23, 0, 0}).getId()};
+  const CurveLoop landing = closedPolyline({{19, -1.5, 0}, {23, -1.5, 0}, {23, 1.5, 0}, {19, 1.5, 0}});
+  edit([&] { StairsLanding::createSketchedLanding(&document, stairs->getId(), &landing, 10); });
+  scope->commit();
+  edit([&] { MultistoryStairs::create(stairs); });
+  const auto raiseTop = [&](double z) {
+    edit([&] { document.get<Level>(stairs->getTopLevelId())->setElevation(z); });
+    Arr<int> numRisers;
+    for (ElementId id : flights) numRisers.append(document.get<StairsRun>(id)->getActualNumberOfRisers());
+    return numRisers;
+  };
+  const auto showFlights = [&] {
+    const std::string text = describe(*stairs);
+    return text.substr(text.find('\n'));  // after the height
+  };
+  const std::string before = showFlights();
+  for (const int count : {6, 3, 20}) EXPECT_EQ(raiseTop(count * 0.5), (Arr<int>{count, count}));
+  EXPECT_EQ(showFlights(), before);
+
+  scope = std::make_unique<StairsEditScope>(&document, "drawn");
+  scope->start(stairs->getId());
+  edit([&] { document.get<StairsRun>(flights[1])->convertToSketched(&document); });
+  scope->commit();
+  for (const double z : {11., 9., 10.}) {
+    raiseTop(z);
+    EXPECT_EQ(showFlights(), before) << z;
+  }
+}
+
 TEST_F(ShapedMembers, ShortRunLeavesTheLossToTheOther) {
   const ElementId lower = addRun({0, 0, 0}, {1, 0, 0}).getId(), upper = addRun({5, 0, 1}, {22, 0, 1}).getId();
   edit([&] { StairsLanding::createAutomaticLanding(&document, lower, upper); });
