@@ -50,17 +50,15 @@ MaybeChange flipRailing(const Situation& situation) {
 MaybeChange raisePart(const Situation& situation) {
   const auto* railing = someRailing(situation);
   if (!railing || railing->getPath().empty()) return {};
-  const int part = situation.choice % railing->getPath().count();
+  const ElementId line = railing->getOverrideCurveElemId(situation.choice % railing->getPath().count());
   auto option = RailingHeightCorrectionOption::ByType;
   auto slope = RailingSlopeOption::ByHost;
   double height = 0;
-  railing->getRailCurveOverride(railing->getOverrideCurveElemId(part), option, slope, height);
+  railing->getRailCurveOverride(line, option, slope, height);
   return change<BaseRailing>(
       railing,
-      [=](BaseRailing& it) {
-        it.setRailCurveOverride(it.getOverrideCurveElemId(part), RailingHeightCorrectionOption::Custom, slope, 0.2);
-      },
-      [=](BaseRailing& it) { it.setRailCurveOverride(it.getOverrideCurveElemId(part), option, slope, height); });
+      [=](BaseRailing& it) { it.setRailCurveOverride(line, RailingHeightCorrectionOption::Custom, slope, 0.2); },
+      [=](BaseRailing& it) { it.setRailCurveOverride(line, option, slope, height); });
 }
 
 // A flight or landing that repeats on storeys takes no new railing.
