@@ -65,7 +65,7 @@ class LostRailingCallback : public AfterExecutionCallback {
     const bool left = RailingUtils::getRailingPathLocation(stairs->getStairsRailingPaths(), m_location, false);
     auto* railing = document->get<BaseRailing>(BaseRailing::createDefaultRailingFromStairs(
         document, m_stairsId, m_keepsake.m_typeId, left, m_location, RailingPlacementPosition::Undefined));
-    if (!railing) return ErrCode::ok;
+    if (!railing) return ErrCode::failed;
     m_keepsake.giveTo(*railing);
     if (RailingSidesCell::find(*stairs, m_side))
       stairs->getCellForWrite<RailingSidesCell>()->getSidesFW()[m_side].m_railings.append(railing->getId());
