@@ -26,13 +26,13 @@ std::vector<NamedJoint> findRailJoints(const ContinuousRail& rail) {
   return joints;
 }
 
-// Of those without an override; -1 for none.
+// Of those that the user left alone; -1 for none.
 int findNearestLaidOutSupport(const ContinuousRail& rail, const XYZ& point) {
   int nearest = -1;
   double least = HUGE_VAL;
   for (int i = 0; i < rail.getSupportIds().count(); ++i) {
     const FamilyInstance* support = rail.getSupportAtSubelementKey(i);
-    if (!support || rail.hasRailSupportOverride(i) || vecDist(support->getInstanceOrigin(), point) >= least) continue;
+    if (!support || rail.isSupportEditedByUser(i) || vecDist(support->getInstanceOrigin(), point) >= least) continue;
     least = vecDist(support->getInstanceOrigin(), point);
     nearest = i;
   }
@@ -54,14 +54,13 @@ void RailEditsInPlace::readJoins(const ContinuousRail& rail) {
       if (info.joins(joint.before, joint.after)) m_joins.push_back({rail.getRailPos(), joint.point, info});
 }
 
-// On multistory stairs every support has an override, and a new rail lays them out anew.
 void RailEditsInPlace::readSupports(const ContinuousRail& rail) {
   const auto* type = as<HandRailType>(rail.getType());
-  if (!type || rail.getSupportOverrides().empty() || rail.isRailVer9HostedOnMultistoryStairs()) return;
+  if (!type || rail.getSupportOverrides().empty()) return;
   const std::optional<RailSupportPath> path = RailSupportPath::of(rail);
   const RailSupportTransforms layout = computeRailSupportTransforms(rail, *type, false);
   for (const auto& [position, own] : rail.getSupportOverrides()) {
-    if (!path || !layout.isValidIndex(position) || !layout[position]) continue;
+    if (!path || !rail.isSupportEditedByUser(position) || !layout.isValidIndex(position) || !layout[position]) continue;
     const std::optional<PolycurveParam> at = path->findPositionAt(own.m_dOffset);
     if (const std::optional<Trf> place = at ? path->computeRailSupportTrf(*at) : std::nullopt)
       m_supports.push_back({rail.getRailPos(), layout[position]->origin, *place, own.m_bDeleted});
@@ -98,8 +97,8 @@ void RailEditsInPlace::giveSupportsTo(ContinuousRail& rail) const {
     if (position < 0) continue;
     FamilyInstance& support = *rail.getSupportAtSubelementKey(position);
     placeRailSupport(support, edited.place);
-    rail.unlockSupportWhereItStands(position);  // the layout fetches it back from the other piece
-    if (edited.isDeleted && rail.hasRailSupportOverride(position)) rail.removeSupportAtSubelementKey(position);
+    const bool isOnRail = rail.unlockSupportWhereItStands(position);  // else the layout fetches it back
+    if (edited.isDeleted && isOnRail) rail.removeSupportAtSubelementKey(position);
     rail.markAtomTouched(RailAtom::supportOverrides);
   }
 }

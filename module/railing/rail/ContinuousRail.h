@@ -124,7 +124,7 @@ class ContinuousRail : public Element {
   const SupportOverrides& getSupportOverrides() const { return m_supportOverrides; }
   SupportOverrides& getSupportOverridesFW();
   void updateRailSupportOverride(int position, const ContinuousRailSupportOverride& value);
-  void unlockSupportWhereItStands(int position);  // nothing for one beside the path
+  bool unlockSupportWhereItStands(int position);  // false, and nothing done, for one beside the path
   // On multistory stairs every support has an override. Where the user left it alone it repeats what the layout said,
   // and gives way to the next layout.
   bool isSupportEditedByUser(int position) const;

@@ -46,6 +46,7 @@ Err ContinuousRail::copySupportAtSubelementKey(int key) {
   if (!copy) return warnAnd("New support was not created");
   copy->setInvisible(true);
   getSupportIdsFW().append(copy->getId());
+  unlockSupportWhereItStands(m_supportIds.count() - 1);
   changeAppearance();
   return ErrCode::ok;
 }
@@ -95,10 +96,12 @@ void ContinuousRail::updateRailSupportOverride(int position, const ContinuousRai
   if (getRailSupportOverride(position) != value) getSupportOverridesFW()[position] = value;
 }
 
-void ContinuousRail::unlockSupportWhereItStands(int position) {
+bool ContinuousRail::unlockSupportWhereItStands(int position) {
   const FamilyInstance* support = getSupportAtSubelementKey(position);
-  if (double offset = 0; support && computeSupportRelativeOffset(support, &offset))
-    updateRailSupportOverride(position, {.m_dOffset = offset, .m_bLockToSystem = false});
+  double offset = 0;
+  if (!support || !computeSupportRelativeOffset(support, &offset)) return false;
+  updateRailSupportOverride(position, {.m_dOffset = offset, .m_bLockToSystem = false});
+  return true;
 }
 
 bool ContinuousRail::isSupportEditedByUser(int position) const {
@@ -117,17 +120,22 @@ void ContinuousRail::noteLaidOutSupport(int position) {
 }
 
 void ContinuousRail::refreshSupportOverride(int position) {
-  const bool isLaidOut = hasRailSupportOverride(position) && !isSupportEditedByUser(position);
-  isLaidOut ? noteLaidOutSupport(position) : unlockSupportWhereItStands(position);
+  if (isSupportEditedByUser(position))
+    unlockSupportWhereItStands(position);
+  else
+    noteLaidOutSupport(position);
 }
 
 void ContinuousRail::removeRailSupportOverride(int position) {
-  if (hasRailSupportOverride(position)) getSupportOverridesFW().erase(position);
+  if (!hasRailSupportOverride(position)) return;
+  getSupportOverridesFW().erase(position);
+  if (getCell<LaidOutSupportsCell>()) getCellForWrite<LaidOutSupportsCell>()->m_offsets.erase(position);
 }
 
 void ContinuousRail::clearRailSupportOverrides() {
   if (m_supportOverrides.empty()) return;
   getSupportOverridesFW().clear();
+  if (getCell<LaidOutSupportsCell>()) removeCell(LaidOutSupportsCell::s_GetARunTimeClass());
   markAtomTouched(RailAtom::supportOverrides);
 }
 

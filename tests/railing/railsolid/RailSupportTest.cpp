@@ -503,6 +503,38 @@ TEST(RailSupportsOnStairs, OfARailThatComesBackOnATowerAreAsTheUserLeftThem) {
   EXPECT_EQ(rail().getValidSupportIds().count(), 1);
 }
 
+TEST(RailSupportsOnStairs, PiecesOfASplitKeepThemAsTheUserLeftThemOnATower) {
+  Tower tower({20}, {.getsRailings = true});
+  ADocument& document = tower.document;
+  tower.change(
+      [&] { useHandRail(document, HandRailPosition::Right, {.spacing = 2, .layout = Layout::FixedDistance}); });
+  BaseRailing& railing = *document.all<BaseRailing>()[0];
+  auto& rail = *document.get<ContinuousRail>(railing.getHandRails().front());
+  const int count = rail.getSupportIds().count();
+  const auto [start, end] = rail.getPath().front()->getEnds();
+  const auto moved = SubelementHelper::createHelper(&rail)->getPickForSubelementKey(1);
+  tower.change([&] {
+    EXPECT_TRUE(SubelementHelper::createHelper(&rail)->deleteSubelement(count - 2));
+    EXPECT_EQ(transformPick(document, *moved, {.origin = (end - start) * 0.05}), ErrCode::ok);
+  });
+  const auto findPlaces = [&] {
+    std::set<std::string> places;
+    for (const BaseRailing* piece : {&railing, document.all<BaseRailing>().back()})
+      for (const ElementId id : document.get<ContinuousRail>(piece->getHandRails().front())->getValidSupportIds())
+        places.insert(show(document.get<FamilyInstance>(id)->getInstanceOrigin()));
+    return places;
+  };
+  const XYZ first = rail.getSupportAtSubelementKey(0)->getInstanceOrigin(),
+            second = rail.getSupportAtSubelementKey(1)->getInstanceOrigin();
+  tower.change([&] { EXPECT_EQ(splitElement(railing, {railing.getPath()[0]->evaluate(0.5, true)}), ErrCode::ok); });
+  const std::set<std::string> places = findPlaces();
+  EXPECT_TRUE(places.contains(show(first)) && places.contains(show(second)));
+  EXPECT_EQ(places.size(), 5U + 5U - 1U);
+  const double depth = tower.stairs().getActualTreadDepth();
+  for (const double other : {1.2 * depth, depth}) tower.change([&] { tower.stairs().setActualTreadDepth(other); });
+  EXPECT_EQ(findPlaces(), places);
+}
+
 TEST(RailSupports, WaitForTheNewHostOfTheirRailing) {
   Tower tower({});
   BaseRailing* railing = nullptr;
@@ -515,8 +547,10 @@ TEST(RailSupports, WaitForTheNewHostOfTheirRailing) {
   const auto expectHeights = [&](double start, double slope) {
     const auto& rail = *tower.document.get<ContinuousRail>(railing->getHandRails().front());
     ASSERT_EQ(rail.getValidSupportIds().count(), 2);
-    for (const int i : {0, 1})
+    for (const int i : {0, 1}) {
       EXPECT_NEAR(rail.getSupportAtSubelementKey(i)->getTrf().origin.z, start + (i + 1) * 2 * slope + 2.35, 1e-9);
+      EXPECT_FALSE(rail.isSupportEditedByUser(i));
+    }
   };
   expectHeights(0, 0);
   tower.change([&] { railing->setHostId(tower.stairsId); });
@@ -524,6 +558,7 @@ TEST(RailSupports, WaitForTheNewHostOfTheirRailing) {
   expectHeights(riser, riser / tower.stairs().getActualTreadDepth());
   tower.change([&] { railing->removeHost(); });
   expectHeights(0, 0);
+  EXPECT_TRUE(tower.document.get<ContinuousRail>(railing->getHandRails().front())->getSupportOverrides().empty());
 }
 
 }  // namespace

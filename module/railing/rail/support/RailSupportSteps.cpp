@@ -62,13 +62,14 @@ class UpdateOrCreateSupportCallback : public RailSupportsCallback {
     }
     if (rail.getSupportIds().count() != count) rail.getSupportIdsFW().resize(static_cast<std::size_t>(count));
     for (int i = 0; i < count; ++i) {
+      const bool wasEdited = rail.isSupportEditedByUser(i), isRepeated = rail.isRailVer9HostedOnMultistoryStairs();
+      if (!isRepeated && !wasEdited) rail.removeRailSupportOverride(i);  // from when it was
       const std::optional<ContinuousRailSupportOverride> own = rail.getRailSupportOverride(i);
-      const bool wasEdited = rail.isSupportEditedByUser(i);
       if (!m_transforms[i] || (own && own->m_bDeleted))
         deleteSupport(rail, i);
       else if (const Err err = updateSupport(rail, *type, i, *m_transforms[i]))
         return err;
-      else if (rail.isRailVer9HostedOnMultistoryStairs() && !wasEdited)
+      else if (isRepeated && !wasEdited)
         rail.noteLaidOutSupport(i);
     }
     return ErrCode::ok;
