@@ -4,6 +4,7 @@
 #include "Orbisk/GeomGenerator.h"
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"
+#include "curves/DrawnCurves.h"
 #include "railing/element/RailingRegenSteps.h"
 #include "railing/element/RailingUtils.h"
 #include "stairs/element/StairsElement.h"
@@ -16,8 +17,9 @@ RUNTIME_CLASS_IMPL(RailingKeepsake, 1, makeADDEntry("m_typeId", &Self::m_typeId)
                    makeADDEntry("m_isFlipped", &Self::m_isFlipped), makeADDEntry("m_storeys", &Self::m_storeys),
                    makeADDEntry("m_curves", &Self::m_curves), makeADDEntry("m_joints", &Self::m_joints),
                    makeADDEntry("m_railOverrides", &Self::m_railOverrides), makeADDEntry("m_rails", &Self::m_rails))
-RUNTIME_CLASS_IMPL(RailingSide, 1, makeADDEntry("m_edges", &Self::m_edges),
-                   makeADDEntry("m_railings", &Self::m_railings), makeADDEntry("m_lost", &Self::m_lost))
+RUNTIME_CLASS_IMPL(RailingSide, 2, makeADDEntry("m_edges", &Self::m_edges),
+                   makeADDEntry("m_railings", &Self::m_railings), makeADDEntry("m_lost", &Self::m_lost),
+                   makeADDEntry("m_hasPieces", &Self::m_hasPieces))
 RUNTIME_CLASS_IMPL(RailingSidesCell, 1, makeADDEntry("m_keepsakes", &Self::m_keepsakes))
 
 // -- What a railing leaves
@@ -215,8 +217,10 @@ void RailingUtils::keepRailingsAtTheirPaths(StairsElement& stairs, const OwnerAr
   const OwnerArr<CurveLoop>& oldPaths = stairs.getStairsRailingPaths();
   std::vector<PlacedSide> sides = findSides(stairs);
   const std::vector<int> locations = findNewLocations(sides, newPaths, findPathsWithPieces(stairs, newPaths));
+  const Arr<int> withPieces = findPathsWithPieces(stairs, oldPaths);
   for (std::size_t i = 0; i < sides.size(); ++i) {
     const int old = sides[i].location, location = locations[i];
+    sides[i].side.m_hasPieces |= !sides[i].side.hasRailings() && std::ranges::count(withPieces, old);
     for (ElementId id : sides[i].side.m_railings) {
       auto* railing = stairs.getOther<BaseRailing>(id);
       if (!railing || location < 0) continue;
@@ -244,6 +248,34 @@ void RailingUtils::keepRailingsAtTheirPaths(StairsElement& stairs, const OwnerAr
             makeOwner<LostRailingCallback>(stairs.getId(), key, locations[i], std::move(lost)));
     RailingSidesCell::keep(stairs, key, std::move(side));
   }
+}
+
+static double findLength(const OwnerArr<GCurve>& curves) {
+  double length = 0;
+  for (const Owner<GCurve>& curve : curves) length += curve->approxLength();
+  return length;
+}
+
+// Of several parts that are left the longest one stays.
+void RailingUtils::leaveOutSidesWithPieces(const StairsElement& stairs, OwnerArr<GCurve>& path) {
+  const auto* cell = stairs.getCell<RailingSidesCell>();
+  const auto hasPieces = [&](const Owner<GCurve>& edge) {
+    return std::ranges::any_of(cell->getSides(),
+                               [&](const auto& each) { return each.second.m_hasPieces && each.second.has(*edge); });
+  };
+  if (!cell || std::ranges::none_of(path, hasPieces) || std::ranges::all_of(path, hasPieces)) return;
+  // Round a landing that stands alone the path closes.
+  if (coincideInPlan(path.front()->getEnd(1), path.back()->getEnd(0)))
+    std::ranges::rotate(path, std::ranges::find_if(path, hasPieces));
+  OwnerArr<GCurve> longest;
+  for (auto begin = path.begin(); begin != path.end();) {
+    const auto end = std::find_if(begin, path.end(), hasPieces);
+    OwnerArr<GCurve> part;
+    std::move(begin, end, std::back_inserter(part));
+    if (findLength(part) > findLength(longest)) longest = std::move(part);
+    begin = std::find_if_not(end, path.end(), hasPieces);
+  }
+  path = std::move(longest);
 }
 
 std::vector<StairsEdge> RailingUtils::findGoneEdges(const StairsElement& stairs,

@@ -42,6 +42,7 @@ struct RailingSide {
   Arr<StairsEdge> m_edges;
   Arr<ElementId> m_railings;
   Arr<RailingKeepsake> m_lost;
+  bool m_hasPieces = false;  // of a railing that was split; the one along a common path leaves this side out
 };
 
 // In a stairs, by the ids of their first edges.

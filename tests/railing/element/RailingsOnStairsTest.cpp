@@ -8,6 +8,7 @@
 #include "TolvaneDB/PasteHelper.h"
 #include "TolvaneDB/SymbolIdMgr.h"
 #include "Velkin/SplitHelper.h"
+#include "curves/DrawnCurves.h"
 #include "fixtures/Railings.h"
 #include "fixtures/ShapedRuns.h"
 #include "frame/AscendraFailures.h"
@@ -236,6 +237,13 @@ TEST(RailingsOnStairs, LeaveASideToThePiecesOfOneThatWasSplitWhenAFlightIsDrawnA
     const double bottom = house.run(1).getBottomElevation();
     const GLine line(atHeight(path->first()->getEnd(0), bottom), atHeight(path->last()->getEnd(1), bottom));
     house.editInMode([&] { house.document.deleteElementAndChildren(house.runs[1]); });
+    ASSERT_EQ(house.railings().count(), 3);
+    for (const BaseRailing* railing : house.railings())
+      for (const BaseRailing* other : house.railings())
+        for (const Owner<GCurve>& curve : railing->getPath())
+          for (const Owner<GCurve>& along : other->getPath())
+            EXPECT_TRUE(railing == other || findDrawnOverlaps(*curve, *along).empty()) << "two stand on one edge";
+    EXPECT_EQ(findFaults(house.document), "");
     house.editInMode([&] {
       StairsRun::createStraightRun(&house.document, house.stairsId, &line, StairsRunLocationPathJustification::Center);
     });
