@@ -202,9 +202,7 @@ TEST_F(LandingTest, EachPieceBesideItsFlightsIsTheSameWhateverTheirWidths) {
     landing = StairsLanding::createSketchedLanding(&document, stairs->getId(), &boundary, 3);
   });
   std::map<std::ptrdiff_t, CurveId> ids;  // by the number of flights' sides before them
-  for (const auto& [lower, upper] : std::vector<std::pair<double, double>>{
-           {3, 3}, {2.6, 3}, {2.6, 2.6}, {3, 2.6}, {3, 3}, {5, 3}, {3, 2.8}, {2.8, 5.2}, {2.8, 2.8}}) {
-    edit([&] { flights[0]->setActualRunWidth(lower), flights[1]->setActualRunWidth(upper); });
+  const auto requireSameIds = [&](double lower, double upper) {
     const std::array sides{-lower / 2, lower / 2, 4 - upper / 2, 4 + upper / 2};
     for (const auto& edge : landing->getSplitBdryCurve()->getCurveArray()) {
       const XYZ middle = edge->evaluate(0.5, true);
@@ -212,8 +210,21 @@ TEST_F(LandingTest, EachPieceBesideItsFlightsIsTheSameWhateverTheirWidths) {
       const auto place = std::ranges::count_if(sides, [&](double side) { return side < middle.y; });
       EXPECT_EQ(ids.try_emplace(place, edge->getId()).first->second, edge->getId()) << lower << " " << upper;
     }
+  };
+  for (const auto& [lower, upper] : std::vector<std::pair<double, double>>{
+           {3, 3}, {2.6, 3}, {2.6, 2.6}, {3, 2.6}, {3, 3}, {5, 3}, {3, 2.8}, {2.8, 5.2}, {2.8, 2.8}}) {
+    edit([&] { flights[0]->setActualRunWidth(lower), flights[1]->setActualRunWidth(upper); });
+    requireSameIds(lower, upper);
   }
   EXPECT_EQ(ids.size(), 5u);
+
+  for (const bool isUpper : {false, true, false}) {
+    SCOPED_TRACE(isUpper ? "the upper flight is drawn again" : "the lower flight is drawn again");
+    edit([&] { document.deleteElementAndChildren(flights[isUpper]->getId()); });
+    flights[isUpper] = isUpper ? &addRun({5, 4, 3}, {0, 4, 3}) : &addRun({0, 0, 0}, {5, 0, 0});
+    edit([&] { flights[isUpper]->setActualRunWidth(2.8); });
+    requireSameIds(2.8, 2.8);
+  }
 }
 
 TEST_F(LandingTest, IsWalkedFromTheLowerToTheUpperRun) {
