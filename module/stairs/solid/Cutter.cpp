@@ -235,6 +235,17 @@ HelixSlab findHelixSlab(const ClimbingPiece& piece) {
   return slab;
 }
 
+// The blocks of the component beside a spiral reach past its first or last riser line, which is within a right angle
+// about its axis. Farther on it only passes over or under them, turn by turn.
+void keepOnlyBeside(bool isAtTop, HelixSlab& slab) {
+  constexpr double farthest = 2;  // radians
+  const bool isAtLastAngle = isAtTop == slab.rise > 0;
+  if (isAtLastAngle)
+    slab.angles.start = std::max(slab.angles.start, slab.angles.end - farthest);
+  else
+    slab.angles.end = std::min(slab.angles.end, slab.angles.start + farthest);
+}
+
 // -- Where one piece ends and a steeper one starts
 
 // The elevation of the underside at the upper end of the record's piece. It is computed each time and not stored, so
@@ -439,7 +450,10 @@ class CutterBuilder {
   }
 
   Owner<Geometry> makeHelixPiece(const ClimbingPiece& piece, const CutterPieceStyle& style) const {
-    Owner<Geometry> solid = makeHelixCutterPiece(findHelixSlab(piece), style);
+    HelixSlab slab = findHelixSlab(piece);
+    if (&piece.record.component != &m_owner)
+      keepOnlyBeside(std::ranges::count(ComponentNeighbours(piece.record.component).next, &m_owner) > 0, slab);
+    Owner<Geometry> solid = makeHelixCutterPiece(slab, style);
     if (solid && !piece.record.isSpiralRun())
       showIntermediateSolid(DebugModes::Stairs_DebugDraw_HelixSolid, *solid, "CutterGeom",
                             "CutterGeom HelixSolid for run: %I64d with tag: %d", piece.record.component.getId(),

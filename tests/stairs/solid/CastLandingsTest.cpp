@@ -93,6 +93,25 @@ TEST_F(CastBodies, ADeepTreadOfADrawnFlightHangsOnTheLandingBesideIt) {
   expectOneMassUnderAllTreads();
 }
 
+// It winds round a thin post, and passes over the landing a turn later.
+TEST_F(CastBodies, ALandingBeforeALongSpiralStaysWhenTheFlightBelowIsDeleted) {
+  cast({.name = "precast", .method = StairsConstructionMethod::Precast});
+  edit([&] {
+    auto& runType = *document.get<StairsRunType>(type().getRunTypeId());
+    runType.setHasTread(true);
+    runType.setTreadThickness(0.084);
+    runType.setHasRiser(true);
+    runType.setRiserThickness(0.095);
+    runType.setNosingLength(0.12);
+  });
+  const StairsRun &lower = addRun({1.8, -9, 0}, {1.8, -5, 0}), &spiral = addSpiral(1.8, 7, Justification::Center, 2.5);
+  ElementId landing;
+  edit([&] { landing = StairsLanding::createAutomaticLanding(&document, lower.getId(), spiral.getId()).front(); });
+  edit([&] { document.deleteElementAndChildren(lower.getId()); });
+  ASSERT_TRUE(document.get<StairsLanding>(landing));
+  EXPECT_EQ(bodyOf(*document.get<StairsLanding>(landing)).numSolids(), 1);
+}
+
 // Its bottom steps are longer than the post beside them is wide.
 TEST_F(CastBodies, ASpiralWithASteppedBottomBeginsAtItsLanding) {
   cast({.name = "stepped", .thickness = 0.6, .depth = 0.6});
