@@ -85,8 +85,10 @@ MaybeChange exchangeType(const T* element, const WorkOn<Type>& edit) {
       [=](T& it) { refuseOn(it.changeTypeId(old)); });
 }
 
-// One of its values in the property editor, by a tenth or to another choice. Texts and ids stay.
-MaybeChange changeAnyValue(const Element* element, int choice);
+// One of its values in the property editor, by a tenth, one more or to another choice. Texts and ids stay. An element
+// that is made anew now and then is looked for in another way than by its id.
+using Finder = std::function<Element*(ADocument&)>;
+MaybeChange changeAnyValue(const Element* element, int choice, const Finder& find = {});
 template <class T>
 MaybeChange changeValueOfType(const Situation& situation) {
   const auto* element = lastOf<T>(situation.document);

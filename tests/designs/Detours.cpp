@@ -11,10 +11,14 @@ namespace {
 
 ParameterValue chooseOtherValue(const ParamDef& definition, const ParameterValue& present, int choice) {
   if (const auto* combo = dynamic_cast<const ParamDefComboStatic*>(&definition)) {
-    const auto& choices = combo->getChoices();
-    return IntegerParameterValue(choices[choice % choices.count()].value);
+    std::vector<int> others;
+    for (const auto& each : combo->getChoices())
+      if (each.value != present.asInteger()) others.push_back(each.value);
+    if (others.empty()) return present;
+    return IntegerParameterValue(others[static_cast<std::size_t>(choice) % others.size()]);
   }
   if (dynamic_cast<const ParamDefYesNo*>(&definition)) return IntegerParameterValue(!present.asInteger());
+  if (present.isInteger()) return IntegerParameterValue(present.asInteger() + 1);
   const double now = present.asDouble();
   return DoubleParameterValue(std::abs(now) < 1e-6 ? 0.1 : now * 1.1);
 }
@@ -29,30 +33,34 @@ Arr<ElementId> findValues(const Element& element) {
     const ParamDef* definition = ParamTable::get().find(id);
     if (!definition || definition->isReadOnly() || !element.isParameterModifiable(id)) return true;
     const Owner<ParameterValue> value = element.getParameterValue(id);
-    return !value || !(value->isDouble() || dynamic_cast<const ParamDefComboStatic*>(definition) ||
-                       dynamic_cast<const ParamDefYesNo*>(definition));
+    return !value || !(value->isDouble() || value->isInteger());
   });
   return ids;
 }
 
 }  // namespace
 
-MaybeChange changeAnyValue(const Element* element, int choice) {
+MaybeChange changeAnyValue(const Element* element, int choice, const Finder& find) {
   if (!element) return {};
   const Arr<ElementId> ids = findValues(*element);
   if (ids.empty()) return {};
   const ElementId id = ids[choice % ids.count()];
   const ParameterValue old = *element->getParameterValue(id);
   const ParameterValue other = chooseOtherValue(*ParamTable::get().find(id), old, choice / ids.count());
-  return change<Element>(
-      element, [=](Element& it) { refuseOn(editParameter(it, id, other)); },
-      [=](Element& it) { refuseOn(editParameter(it, id, old)); });
+  const auto enter = [=, itsId = element->getId()](const ParameterValue& value) {
+    return [=](ADocument& document) {
+      Element* found = find ? find(document) : document.getElement(itsId);
+      if (!found) throw RefusedDesign("it is gone");
+      refuseOn(editParameter(*found, id, value));
+    };
+  };
+  return Change{enter(other), enter(old)};
 }
 
 const std::vector<Detour>& allDetours() {
   static const std::vector<Detour> all = [] {
     std::vector<Detour> detours;
-    for (const auto& topic : {stairsDetours(), olderDetours(), railingDetours(), storeyDetours()})
+    for (const auto& topic : {stairsDetours(), partDetours(), olderDetours(), railingDetours(), storeyDetours()})
       detours.insert(detours.end(), topic.begin(), topic.end());
     return detours;
   }();

@@ -42,6 +42,7 @@ const std::vector<Detour>& allDetours();
 
 // -- By topic
 std::vector<Detour> stairsDetours();
+std::vector<Detour> partDetours();
 std::vector<Detour> olderDetours();
 std::vector<Detour> railingDetours();
 std::vector<Detour> storeyDetours();

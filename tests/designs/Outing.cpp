@@ -3,9 +3,14 @@
 #include "TolvaneDB/ADocWarnings.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/UndoStack.h"
+#include "Velkin/DBViewPlan.h"
 #include "Velkin/Level.h"
 #include "designs/Building.h"
+#include "frame/DocumentTypes.h"
 #include "legacy/stairs/Stairs_Legacy.h"
+#include "stairs/annotation/NumberSystem.h"
+#include "stairs/annotation/StairsPathElement.h"
+#include "stairs/annotation/StairsPathType.h"
 #include "stairs/element/StairsEditScope.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/multistory/MultistoryStairs.h"
@@ -30,11 +35,26 @@ std::multiset<std::string> tellNumbers(const ADocument& document) {
   return all;
 }
 
+// Numbers on each flight of the lowest storey and its walking line, in a plan.
+void annotate(ADocument& document) {
+  const StairsElement& stairs = *document.all<StairsElement>()[0];
+  edit(document, "annotations", [&] {
+    const ElementId plan = document.addElement(makeOwner<DBViewPlan>(&document, stairs.getBaseLevelId()));
+    StairsPathElement::create(&document, HostOrLinkElementId(stairs.getId()),
+                              getTrackedTypes(&document, TypeKinds::stairsPath)[0], plan);
+    for (const ElementId run : stairs.getStairsRuns())
+      NumberSystem::create(
+          &document, plan, HostOrLinkElementId(run),
+          *document.get<StairsRun>(run)->getNumberSystemReference(StairsNumberSystemReferenceOption::Left));
+  });
+}
+
 }  // namespace
 
 Appearance::Appearance(const ADocument& document, const Trf& place)
     : m_portrait(document, place), m_numbers(tellNumbers(document)) {
   m_portrait.addCutPlan(document, *document.all<Level>()[0], 4);
+  m_portrait.addAnnotations(document);
 }
 
 std::string Appearance::findDifferences(const Appearance& other) const {
@@ -51,6 +71,7 @@ Outing::Outing(const Design& design, const ADocument& document)
     : m_design(design), m_document(ADocument::fromBytes(document.toBytes())) {
   const bool isRepeated = design.numRisers % 3 == 0 && m_document->all<StairsElement>().count();
   if (isRepeated) repeatOnStoreys(*m_document, design);
+  if (m_document->all<StairsElement>().count()) annotate(*m_document);
 }
 
 std::vector<const Detour*> Outing::findDetours() const {

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <sstream>
 
+#include "Lumora/Annotations.h"
 #include "Lumora/CurveTools.h"
+#include "Lumora/GVisitor.h"
 #include "Orbisk/Edge.h"
 #include "Orbisk/Plane.h"
 #include "Sorvik/FamilySymbol.h"
@@ -140,6 +142,23 @@ void Portrait::addCutPlan(const ADocument& document, const Level& level, double 
     for (const Drawing::Line& line : drawing.lines)
       add("lines of ", line.category, line.curve->exactLengthSlowlyComputed(), *line.curve);
     for (const Drawing::Area& area : drawing.areas) add("areas of ", area.category, areaOf(*area.face), *area.face);
+  }
+}
+
+void Portrait::addAnnotations(const ADocument& document) {
+  for (const auto& [id, element] : document.elements()) {
+    const auto* view = document.get<DBView>(element->getOwnerDBViewId());
+    const auto graphics = view ? view->getGRep_Impl(id) : nullptr;
+    if (!graphics) continue;
+    visitPlacedNodes(*graphics, [&](const GNode& node, const Trf& placement) {
+      const auto* text = as<GText>(&node);
+      const auto* curve = as<GCurve>(&node);
+      if (text || curve)
+        m_parts[std::string(element->getRuntimeClass_()->getClassName()) + (text ? " " + text->text.utf8() : " line")]
+            .push_back({text ? text->size : curve->exactLengthSlowlyComputed(), node.computeOwnOutline(placement),
+                        node.computeOwnOutline(aslantTo(placement))});
+      return true;
+    });
   }
 }
 

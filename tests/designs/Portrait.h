@@ -20,6 +20,8 @@ class Portrait {
   // Adds each line, area and solid of a plan cut so high above the level, in the model's own frame. In a mirror image
   // they differ, for cut marks and arrows slant to the same side.
   void addCutPlan(const ADocument& document, const Level& level, double cut);
+  // Adds the lines and texts that stand in one view, as numbers and paths do.
+  void addAnnotations(const ADocument& document);
 
   // As text, a line for each kind and, after a tab, for each thing of that kind.
   void write(std::ostream& text) const;

@@ -83,9 +83,10 @@ MaybeChange changeType(const Situation& situation) {
   const auto* stairs = theStairs(situation.document);
   if (!stairs || stairs->getMultistoryStairsId().isValid()) return {};
   const ElementId old = stairs->getTypeId();
-  ElementId other = old;
+  Arr<ElementId> others;
   for (const StairsType* type : situation.document.all<StairsType>())
-    if (type->getId() != old) other = type->getId();
+    if (type->getId() != old) others.append(type->getId());
+  const ElementId other = others[situation.choice % others.count()];
   return change<StairsElement>(
       stairs, [=](StairsElement& it) { refuseOn(it.changeTypeId(other)); },
       [=](StairsElement& it) { refuseOn(it.changeTypeId(old)); });

@@ -1,0 +1,371 @@
+#include <memory>
+
+#include "Lumora/GCurve.h"
+#include "Orbisk/Face.h"
+#include "Orbisk/Plane.h"
+#include "Tarvek/Vectors.h"
+#include "TolvaneDB/MoveHelper.h"
+#include "Velkin/Controls.h"
+#include "Velkin/CurveElem.h"
+#include "Velkin/Level.h"
+#include "Velkin/PasteToLevel.h"
+#include "Velkin/Sketch.h"
+#include "designs/DetourTools.h"
+#include "stairs/annotation/NumberSystem.h"
+#include "stairs/annotation/StairsPathElement.h"
+#include "stairs/component/StairsCurveData.h"
+#include "stairs/editing/Handles.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsType.h"
+#include "stairs/landing/StairsLanding.h"
+#include "stairs/landing/StairsLandingType.h"
+#include "stairs/run/StairsCommonRunCell.h"
+#include "stairs/run/StairsRun.h"
+#include "stairs/run/StairsRunType.h"
+#include "stairs/support/StairsSupport.h"
+#include "stairs/support/StairsSupportType.h"
+
+// What one flight, landing or support has of its own, and what is done to the whole stairs.
+
+namespace {
+
+const StairsElement* theStairs(const Situation& situation) {
+  const Arr<StairsElement*> all = situation.document.all<StairsElement>();
+  return all.count() ? all[0] : nullptr;
+}
+
+ElementId stairsOf(const StairsRunAndLanding& part) { return part.getStairsId(); }
+ElementId stairsOf(const StairsSupport& support) { return support.getHostStairsId(); }
+
+// One part of the stairs that is edited, and what is left of the choice.
+template <class T>
+std::pair<const T*, int> choosePart(const Situation& situation) {
+  std::vector<const T*> parts;
+  for (const T* part : situation.document.all<T>())
+    if (stairsOf(*part) == theStairs(situation)->getId()) parts.push_back(part);
+  if (parts.empty()) return {};
+  const int count = static_cast<int>(parts.size());
+  return {parts[static_cast<std::size_t>(situation.choice % count)], situation.choice / count};
+}
+
+template <class T>
+MaybeChange changeValueOf(const Situation& situation) {
+  const auto [part, choice] = choosePart<T>(situation);
+  return changeAnyValue(part, choice);
+}
+
+// The system makes supports anew when they come back.
+auto findAgain(const StairsSupport& support) {
+  return [host = support.getHostCompId(), tag = support.getHostRefCrvTag()](ADocument& document) {
+    const auto* part = document.get<StairsRunAndLanding>(host);
+    const StairsSupport* found = part ? part->getSupportFromTag(tag) : nullptr;
+    return found ? document.get<StairsSupport>(found->getId()) : nullptr;
+  };
+}
+
+MaybeChange changeValueOfSupport(const Situation& situation) {
+  const auto [support, choice] = choosePart<StairsSupport>(situation);
+  return support ? changeAnyValue(support, choice, findAgain(*support)) : MaybeChange();
+}
+
+MaybeChange changeValueOfStairs(const Situation& situation) {
+  return changeAnyValue(theStairs(situation), situation.choice);
+}
+
+// In a plan.
+template <class T>
+MaybeChange changeValueOfAnnotation(const Situation& situation) {
+  return changeAnyValue(lastOf<T>(situation.document), situation.choice);
+}
+
+// -- Types
+
+template <class T>
+ElementId findOther(const ADocument& document, ElementId present) {
+  for (const T* type : document.all<T>())
+    if (type->getId() != present) return type->getId();
+  return present;
+}
+
+MaybeChange exchangeTypesOfParts(const Situation& situation) {
+  return exchangeType<StairsType>(theStairs(situation), [](StairsType& type) {
+    type.setRunTypeId(findOther<StairsRunType>(*type.getDocument(), type.getRunTypeId()));
+    type.setLandingTypeId(findOther<StairsLandingType>(*type.getDocument(), type.getLandingTypeId()));
+  });
+}
+
+MaybeChange exchangeTypeOfSupport(const Situation& situation) {
+  const auto* support = choosePart<StairsSupport>(situation).first;
+  if (!support || support->getIsTypeOverridden()) return {};
+  const auto exchange = [find = findAgain(*support)](bool isOverridden) {
+    return [=](ADocument& document) {
+      StairsSupport* it = find(document);
+      if (!it) throw RefusedDesign("it is gone");
+      const ElementId present = it->getTypeId();
+      it->setIsTypeOverridden(isOverridden);
+      if (!isOverridden) return;
+      auto* type = document.get<StairsSupportType>(
+          document.addSymbol(document.get<ElementType>(present)->createIdenticalSymbol()));
+      type->postDocAdd();
+      type->setTotalDepth(type->getTotalDepth() * 1.2);
+      refuseOn(it->changeTypeId(type->getId()));
+    };
+  };
+  return Change{exchange(true), exchange(false)};
+}
+
+// -- Handles
+
+ShapeHandleControlData getControl(StairsRun& run, const Pick& handle) {
+  ShapeHandleControlData control;
+  run.getMoveHelper()->getShapeHandleControlDataImpl(run.getDocument(), nullptr, handle, control);
+  return control;
+}
+
+// Along its arrow or, for a dot at an end, across the riser there; a leg of a winder aside.
+XYZ findWayOf(const Pick& handle, StairsRun& run) {
+  const ShapeHandleControlData control = getControl(run, handle);
+  XYZ way;
+  if (control.arrow != XYZ()) return asUnitOrZero(control.arrow);
+  if (run.getMoveHelper()->getSpecialAllowedDir(&handle, way, nullptr, nullptr) == ErrCode::ok) return way;
+  for (const Face* face : {run.getFrontRefFace(), run.getBackRefFace()})
+    if (face && face->getTag() == getPickedTag(&handle))
+      if (const auto* plane = as<Plane>(face->getSurface())) return plane->getNorm();
+  return {0.6, 0.8, 0};
+}
+
+// By a tread, and back to where it was. A spiral that is turned by an arrow at its end comes back but for a hair.
+MaybeChange dragHandleOfFlight(const Situation& situation) {
+  const auto [run, choice] = choosePart<StairsRun>(situation);
+  if (!run || !run->isCommonRun()) return {};
+  crs::Set<Pick> handles;
+  run->getCommonRunCell()->getPicks4KnownShapeHandleCtrls(handles);
+  const Pick handle = handles[choice % handles.count()];
+  for (const Face* end : {run->getFronterRefFace(), run->getBackerRefFace()})
+    if (run->isSpiralRun() && end->getTag() == getPickedTag(&handle)) return {};
+  auto& present = *situation.document.get<StairsRun>(run->getId());
+  const XYZ way = findWayOf(handle, present) * run->getActualTreadDepth();
+  const auto drag = [handle](StairsRun& it, const XYZ& by) {
+    refuseOn(transformPick(*it.getDocument(), handle, {.origin = by}));
+  };
+  return change<StairsRun>(
+      run, [=](StairsRun& it) { drag(it, way); },
+      [=, place = getControl(present, handle).position](StairsRun& it) {
+        const XYZ back = place - getControl(it, handle).position;  // none for some dots
+        drag(it, back == XYZ() ? -way : way.z == 0 ? atHeight(back, 0) : back);
+      });
+}
+
+// -- Drawn lines
+
+std::vector<ElementId> findLines(const Sketch& sketch, StairsCurveData::Type kind) {
+  std::vector<ElementId> lines;
+  for (const ElementId id : sketch.getAllElements()) {
+    const auto& line = *sketch.getOther<CurveElem>(id);
+    if (StairsCurveData::getStairsCurveType(line) == kind && as<GLine>(line.getGeomCurve())) lines.push_back(id);
+  }
+  return lines;
+}
+
+void editSketch(ADocument& document, ElementId id, const std::function<void(Sketch&)>& work) {
+  Sketch& sketch = *document.get<Sketch>(id);
+  sketch.startEditing();
+  work(sketch);
+  refuseOn(sketch.finishEditing());
+}
+
+// One side outwards or inwards, with the risers that end on it.
+MaybeChange dragSideOfFlight(const Situation& situation) {
+  const auto [run, choice] = choosePart<StairsRun>(situation);
+  if (!run || !run->isSketchedRun()) return {};
+  const ElementId sketchId = run->getSketchId();
+  const std::vector<ElementId> sides = findLines(*situation.document.get<Sketch>(sketchId), StairsCurveData::Boundary);
+  if (sides.empty()) return {};
+  const ElementId side = sides[static_cast<std::size_t>(choice) % sides.size()];
+  const auto [left, right] = run->getStartRiser2D()->getEnds();
+  return shift(asUnitOrZero(right - left) * 0.1, [=](ADocument& document, const Trf& by) {
+    editSketch(document, sketchId, [&](Sketch& sketch) {
+      const Owner<GCurve> line = document.get<CurveElem>(side)->getGeomCurve()->copy();
+      const XYZ along = line->unitTangent(0, true);
+      for (const ElementId riser : findLines(sketch, StairsCurveData::Riser)) {
+        auto ends = document.get<CurveElem>(riser)->getGeomCurve()->getEnds();
+        const XYZ across = asUnitOrZero(ends[1] - ends[0]);
+        for (XYZ& end : ends)
+          if (line->closestPoint(end, false).distance < 1e-3)
+            end += across * (vecCross2d(by.origin, along) / vecCross2d(across, along));
+        CDUtil::setLineEnds(*document.get<CurveElem>(riser), ends[0], ends[1]);
+      }
+      refuseOn(transformElements(document, {side}, by));
+    });
+  });
+}
+
+// At which no flight ends.
+MaybeChange dragCornerOfLanding(const Situation& situation) {
+  const auto [landing, choice] = choosePart<StairsLanding>(situation);
+  if (!landing || !landing->isSketchedLanding()) return {};
+  const auto isFree = [&](const XYZ& corner) {
+    return std::ranges::none_of(situation.document.all<StairsRun>(), [&](const StairsRun* run) {
+      return vecLength2d(run->getStartRiser2D()->closestPoint(corner, false).point - corner) < 0.1 ||
+             vecLength2d(run->getEndRiser2D()->closestPoint(corner, false).point - corner) < 0.1;
+    });
+  };
+  const ElementId sketchId = landing->getSketchId();
+  std::vector<ElementId> lines = findLines(*situation.document.get<Sketch>(sketchId), StairsCurveData::Boundary);
+  std::erase_if(
+      lines, [&](ElementId id) { return !isFree(situation.document.get<CurveElem>(id)->getGeomCurve()->getEnd(1)); });
+  if (lines.empty()) return {};
+  const ElementId line = lines[static_cast<std::size_t>(choice) % lines.size()];
+  const auto [from, to] = situation.document.get<CurveElem>(line)->getGeomCurve()->getEnds();
+  const auto draw = [=, from = from](const XYZ& corner) {
+    return [=](ADocument& document) {
+      editSketch(document, sketchId,
+                 [&](Sketch&) { CDUtil::setLineEnds(*document.get<CurveElem>(line), from, corner); });
+    };
+  };
+  return Change{draw(to + (to - from) * 0.1), draw(to)};
+}
+
+// -- The whole stairs
+
+MaybeChange transformAll(const Situation& situation, const Trf& there, const Trf& back) {
+  const auto* stairs = theStairs(situation);
+  if (!stairs) return {};
+  const ElementId tower = stairs->getMultistoryStairsId(), picked = tower.isValid() ? tower : stairs->getId();
+  const auto move = [=](const Trf& by) {
+    return [=](ADocument& document) { refuseOn(transformElements(document, {picked}, by)); };
+  };
+  return Change{move(there), move(back)};
+}
+
+MaybeChange turnFlightUpsideDown(const Situation& situation) {
+  const auto flip = [](StairsRun& run) { run.flip(); };
+  return change<StairsRun>(choosePart<StairsRun>(situation).first, flip, flip);
+}
+
+MaybeChange turnAll(const Situation& situation) {
+  Trf there, back;
+  there.setToRotationAtPoint({3, 4, 0}, zAxis, 0.6);
+  back.setToRotationAtPoint({3, 4, 0}, zAxis, -0.6);
+  return transformAll(situation, there, back);
+}
+
+MaybeChange mirrorAll(const Situation& situation) {
+  Trf mirror;
+  mirror.setToMirror({5, 0, 0}, {1, 0, 0});
+  return transformAll(situation, mirror, mirror);
+}
+
+MaybeChange copyBeside(ElementId original, const XYZ& way) {
+  const auto copy = std::make_shared<ElementId>();
+  return Change{[=](ADocument& document) {
+                  crs::Map<ElementId, ElementId> copies;
+                  refuseOn(pasteElements(&document, {original}, {.origin = way}, copies));
+                  *copy = copies[original];
+                },
+                [=](ADocument& document) {
+                  if (!deletePicks(document, {Pick(*copy)})) throw RefusedDesign("it stays");
+                }};
+}
+
+MaybeChange copyUpstairs(const Situation& situation) {
+  const auto* stairs = theStairs(situation);
+  if (!stairs || stairs->getMultistoryStairsId().isValid()) return {};
+  const auto copy = std::make_shared<ElementId>();
+  return Change{[=, id = stairs->getId(), lower = stairs->getBaseLevelId()](ADocument& document) {
+                  crs::Map<ElementId, ElementId> copies;
+                  refuseOn(pasteElementsToLevel(&document, {id}, lower, document.all<Level>()[1]->getId(), copies));
+                  *copy = copies[id];
+                },
+                [=](ADocument& document) {
+                  if (!deletePicks(document, {Pick(*copy)})) throw RefusedDesign("it stays");
+                }};
+}
+
+MaybeChange copyStairs(const Situation& situation) {
+  const auto* stairs = theStairs(situation);
+  return stairs && !stairs->getMultistoryStairsId().isValid() ? copyBeside(stairs->getId(), {70, 0, 0}) : MaybeChange();
+}
+
+MaybeChange copyFlight(const Situation& situation) {
+  const auto* run = choosePart<StairsRun>(situation).first;
+  return run ? copyBeside(run->getId(), {70, 0, 0}) : MaybeChange();
+}
+
+// -- Levels
+
+// As older stairs do, with one more level for the top.
+MaybeChange repeatUpwards(const Situation& situation) {
+  const auto* stairs = theStairs(situation);
+  if (!stairs || stairs->getMultistoryStairsId().isValid() || stairs->getMultistoryUpToLevelId().isValid()) return {};
+  const auto top = std::make_shared<ElementId>();
+  return change<StairsElement>(
+      stairs,
+      [=](StairsElement& it) {
+        const double elevation = it.getStairsTopElevation() + it.getStairsHeight();
+        *top = it.getDocument()->addElement(makeOwner<Level>(it.getDocument(), elevation));
+        it.setMultistoryUpToLevelId(*top);
+      },
+      [=](StairsElement& it) { it.getDocument()->deleteElementAndChildren(*top); });
+}
+
+MaybeChange fixHeight(const Situation& situation) {
+  const auto* stairs = theStairs(situation);
+  if (!stairs || !stairs->getTopLevelId().isValid() || stairs->getMultistoryStairsId().isValid()) return {};
+  return change<StairsElement>(
+      stairs,
+      [](StairsElement& it) {
+        it.setTopLevelId({});
+        it.setStairsHeightForAPI(it.getStairsHeight() + 0.3);
+      },
+      [level = stairs->getTopLevelId(), offset = stairs->getTopLevelOffset()](StairsElement& it) {
+        it.setTopLevelId(level);
+        it.setTopLevelOffset(offset);
+      });
+}
+
+// As far above the floor as a level that is put between the two.
+MaybeChange beginOnOtherLevel(const Situation& situation) {
+  const auto* stairs = theStairs(situation);
+  if (!stairs || stairs->getMultistoryStairsId().isValid()) return {};
+  const auto between = std::make_shared<ElementId>();
+  const double elevation = situation.document.get<Level>(stairs->getBaseLevelId())->getElevation() + 1;
+  return change<StairsElement>(
+      stairs,
+      [=](StairsElement& it) {
+        *between = it.getDocument()->addElement(makeOwner<Level>(it.getDocument(), elevation));
+        it.setBaseLevelId(*between);
+      },
+      [=, level = stairs->getBaseLevelId()](StairsElement& it) {
+        it.setBaseLevelId(level);
+        it.getDocument()->deleteElementAndChildren(*between);
+      });
+}
+
+}  // namespace
+
+std::vector<Detour> partDetours() {
+  using enum Detour::Company;
+  return {
+      {"value of a flight", changeValueOf<StairsRun>, MovesEnds, true},
+      {"value of a landing", changeValueOf<StairsLanding>, MovesEnds, true},
+      {"value of a support", changeValueOfSupport, InAnyOrder, true},
+      {"value of the stairs", changeValueOfStairs, LastBackFirst},
+      {"value of numbers", changeValueOfAnnotation<NumberSystem>},
+      {"value of a walking line", changeValueOfAnnotation<StairsPathElement>},
+      {.name = "types of flights and landings", .prepare = exchangeTypesOfParts, .changesNosings = true},
+      {"type of a support", exchangeTypeOfSupport, InAnyOrder, true},
+      {"handle of a flight", dragHandleOfFlight, LastBackFirst, true},
+      {"direction of a flight", turnFlightUpsideDown, LastBackFirst, true},
+      {"drawn side of a flight", dragSideOfFlight, MovesEnds, true},
+      {"drawn corner of a landing", dragCornerOfLanding, MovesEnds, true},
+      {"turned stairs", turnAll, LastBackFirst},
+      {"mirrored stairs", mirrorAll, LastBackFirst},
+      {"copy of the stairs", copyStairs},
+      {"copy upstairs", copyUpstairs},
+      {"copy of a flight", copyFlight, MovesEnds, true},
+      {"fixed height", fixHeight},
+      {"repeated storeys", repeatUpwards},
+      {"base level", beginOnOtherLevel, LastBackFirst},
+  };
+}
