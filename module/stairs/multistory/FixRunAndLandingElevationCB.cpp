@@ -124,64 +124,95 @@ Trf extendRunByTreads(StairsRun& run, FreeEnd end, RiserShares& shares, const Ri
   return move;
 }
 
-// An automatic landing follows by itself.
-void moveLandingJoinedAtRunEnd(StairsRun& run, const Trf& move) {
-  const StairsRunAndLanding* joined = run.getJoinedStairsComponent(1);
-  auto* landing = joined ? run.getOther<StairsLanding>(joined->getId()) : nullptr;
-  if (!landing || landing->isAutomaticLanding()) return;
-  if (!move.isIdentity()) {
-    landing->transform_(&move, {}, nullptr);
-    // Without this the landing would be drawn back to where the run has ended.
-    for (StairsLogicJoin& join : run.getLogicJoinInfoFW().getAllJoinsFW())
-      if (join.getPeerElementId() == landing->getId()) join.getJoinLineRefFW().transform(move);
-  }
-  landing->setBaseElevation_(run.getTopElevation());
-}
-
-// -- The stairs
-
 // Joined there, and of the same storey.
 const StairsRunAndLanding* findNeighbour(const StairsRunAndLanding& component, int end) {
   const StairsRunAndLanding* joined = component.getJoinedStairsComponent(end);
   return joined && joined->getStairsId() == component.getStairsId() ? joined : nullptr;
 }
 
+// An automatic landing follows by itself.
+StairsLanding* findDrawnLandingAbove(const StairsRun& run) {
+  const StairsRunAndLanding* joined = run.getJoinedStairsComponent(1);
+  auto* landing = joined ? run.getOther<StairsLanding>(joined->getId()) : nullptr;
+  return landing && !landing->isAutomaticLanding() ? landing : nullptr;
+}
+
+// A landing on which several runs end cannot follow all of them.
+bool staysInPlan(const StairsLanding& landing) {
+  Arr<ElementId> below;
+  landing.getPrevAndNextComponentIds(&below, nullptr);
+  return below.count() > 1;
+}
+
+// The run has moved its upper end in plan. Where the landing stays, its lower end moves instead.
+void meetLandingAtRunEnd(StairsRun& run, const Trf& move) {
+  StairsLanding* landing = findDrawnLandingAbove(run);
+  if (!landing) return;
+  if (!move.isIdentity()) {
+    // Without this the landing would be drawn back to where the run has ended.
+    for (StairsLogicJoin& join : run.getLogicJoinInfoFW().getAllJoinsFW())
+      if (join.getPeerElementId() == landing->getId()) join.getJoinLineRefFW().transform(move);
+    if (Trf back = move; staysInPlan(*landing) && back.invert())
+      run.transform_(&back, {}, nullptr);
+    else
+      landing->transform_(&move, {}, nullptr);
+  }
+  landing->setBaseElevation_(run.getTopElevation());
+}
+
+// -- The stairs
+
+const StairsRunAndLanding* findNextRun(const StairsRun& run) {
+  const StairsRunAndLanding* next = findNeighbour(run, 1);
+  return next && next->isLanding() ? findNeighbour(*next, 1) : next;
+}
+
+// Between what a storey is fitted: flights that reach from its bottom to its top, and the highest and lowest runs of
+// others. They are known by how they lie, so they change together, and none may come to end where another flight does.
+struct OuterRuns {
+  explicit OuterRuns(const StairsElement& stairs);
+
+  Arr<StairsRun*> all;
+  ElementIdSet top, bottom, single;  // a single flight is in neither of the others
+  double topElevation = std::numeric_limits<double>::lowest(), bottomElevation = std::numeric_limits<double>::max();
+};
+
 // A run that has given up all its risers lies as high as the one beside it: of the two only the outer one is at the top
 // or bottom. One whose landing has lost the flight below does not begin at the bottom either.
-void findOuterRuns(const StairsElement& stairs, ElementIdSet& top, ElementIdSet& bottom,
-                   double* topElevation = nullptr) {
-  stairs.getTopAndBottomRuns(top, bottom, topElevation);
-  const auto runOf = [&](ElementId id) -> const StairsRun& { return *stairs.getOther<StairsRun>(id); };
-  const auto leadsOn = [&, highest = top](ElementId id) {
-    const StairsRunAndLanding* next = findNeighbour(runOf(id), 1);
-    if (next && next->isLanding()) next = findNeighbour(*next, 1);
-    return next && highest.contains(next->getId());
+OuterRuns::OuterRuns(const StairsElement& stairs) {
+  for (ElementId id : stairs.getStairsRuns()) {
+    auto* run = stairs.getOther<StairsRun>(id);
+    all.append(run);
+    topElevation = std::max(topElevation, run->getTopElevation());
+    bottomElevation = std::min(bottomElevation, run->getBottomElevation());
+  }
+  const auto reachesTop = [&](const StairsRunAndLanding* run) {
+    return run && doublesAlmostEqual(run->getTopElevation(), topElevation);
   };
-  for (ElementId id : ElementIdSet(top))
-    if (leadsOn(id)) top.erase(id);
-  for (ElementId id : ElementIdSet(bottom))
-    if (findNeighbour(runOf(id), 0)) bottom.erase(id);
+  for (const StairsRun* run : all) {
+    const bool isTop = reachesTop(run) && !reachesTop(findNextRun(*run)),
+               isBottom = doublesAlmostEqual(run->getBottomElevation(), bottomElevation) && !findNeighbour(*run, 0);
+    if (isTop || isBottom) (isTop && isBottom ? single : isTop ? top : bottom).insert(run->getId());
+  }
 }
 
 class MemberFitter {
  public:
-  explicit MemberFitter(const StairsElement& stairs) : m_stairs(stairs), m_riserHeight(stairs.getActualRiserHeight()) {
-    findOuterRuns(stairs, m_top, m_bottom, &m_topElevation);
+  explicit MemberFitter(const StairsElement& stairs)
+      : m_stairs(stairs), m_riserHeight(stairs.getActualRiserHeight()), m_runs(stairs) {
     if (const auto* cell = stairs.getCell<MultistoryStairsDataCell>())
       m_gainedBefore = {cell->getRisersGainedAtFoot(), cell->getRisersGainedAtHead()};
-    for (ElementId id : ElementIdSet(m_top))
-      if (m_bottom.erase(id)) {
-        m_top.erase(id);
-        m_single.insert(id);
-      }
   }
 
   // Answers what the runs gained.
   RiserShares fit() const {
-    if (m_riserHeight <= almostZero) return {};
-    const int count = countMissingRisers();
+    if (m_riserHeight <= almostZero || (m_runs.top.empty() && m_runs.single.empty())) return {};
+    const int missing = countMissingRisers(), count = limitToRoom(missing);
+    if (count != missing)
+      AscendraBasicWarning(m_stairs.getId(), AscendraBasicWarning::TopEndExceedsOrNotReach)
+          .updateWarning(m_stairs.getDocAccess(), true);
     const RiserShares ofSingleFlights = fitSingleFlights(count);
-    if (m_top.empty() && m_bottom.empty()) return ofSingleFlights;
+    if (m_runs.top.empty()) return ofSingleFlights;
     const RiserShares shares = shareOut(count);
     liftLandings(shares);
     fitRuns(shares);
@@ -189,11 +220,8 @@ class MemberFitter {
   }
 
  private:
-  StairsRun& runOf(ElementId id) const { return *m_stairs.getOther<StairsRun>(id); }
-
   int countMissingRisers() const {
-    if (m_top.empty() && m_single.empty()) return 0;
-    const double gap = m_stairs.getStairsTopElevation() - m_topElevation;
+    const double gap = m_stairs.getStairsTopElevation() - m_runs.topElevation;
     return (gap > 0 ? 1 : -1) * RiserCount::whole(std::abs(gap), m_riserHeight, almostZero / m_riserHeight);
   }
 
@@ -202,61 +230,70 @@ class MemberFitter {
     run.setBottomElevation(bottom);
   }
 
-  // Flights that end on one landing go on meeting there: each takes no more than all of them can.
-  int limitToLanding(const StairsRun& run, int count) const {
-    const StairsRunAndLanding* landing = findNeighbour(run, 1);
-    for (ElementId id : m_single) {
-      const StairsRun& other = runOf(id);
-      if (&other != &run && (!landing || findNeighbour(other, 1) != landing)) continue;
-      if (!canChangeLength(other)) return 0;
-      if (count < 0) count = std::max(count, -countSpareRisers(other, FreeEnd::Both, m_gainedBefore));
+  // How many risers all of some runs can take, or give up.
+  struct Room {
+    std::int64_t gained = 0, lost = 0;
+  };
+
+  Room findRoom(const ElementIdSet& runs, FreeEnd end) const {
+    if (runs.empty()) return {};
+    Room room{std::numeric_limits<int>::max(), countRisersUpToOthers(end)};
+    for (const StairsRun* run : m_runs.all) {
+      if (!runs.contains(run->getId())) continue;
+      const StairsLanding* landing = end == FreeEnd::Head ? findDrawnLandingAbove(*run) : nullptr;
+      if (!canChangeLength(*run) || (landing && staysInPlan(*landing))) return {};
+      room.lost = std::min<std::int64_t>(room.lost, countSpareRisers(*run, end, m_gainedBefore));
     }
-    return count;
+    return room;
   }
 
-  // Runs that reach from the bottom to the top take all risers.
-  RiserShares fitSingleFlights(int missing) const {
-    RiserShares shares;
-    Arr<int> counts;  // of all, before the first one changes
-    for (ElementId id : m_single) counts.append(limitToLanding(runOf(id), missing));
-    for (int i = 0; i < counts.count(); ++i) {
-      StairsRun& run = runOf(m_single[i]);
-      const int count = counts[i];
-      const double top = run.getTopElevation() + count * m_riserHeight;
-      shares = shareEvenly(m_gainedBefore, count, FreeEnd::Head);
-      const Trf move = extendRunByTreads(run, FreeEnd::Both, shares, m_gainedBefore);
-      setEnds(run, m_stairs.getStairsBottomElevation(), top);
-      moveLandingJoinedAtRunEnd(run, move);
-    }
-    return shares;
-  }
-
-  // How many risers each of the runs can gain there, or lose.
-  std::int64_t findRoom(const ElementIdSet& runs, FreeEnd end, bool grows) const {
-    int least = runs.empty() ? 0 : std::numeric_limits<int>::max();
-    for (ElementId id : runs) {
-      const StairsRun& run = runOf(id);
-      if (!canChangeLength(run))
-        least = 0;
-      else if (!grows)
-        least = std::min(least, countSpareRisers(run, end, m_gainedBefore));
+  // Until the outer runs would end where another flight does. Single ones keep clear of it with the runs at the top.
+  int countRisersUpToOthers(FreeEnd end) const {
+    int least = std::numeric_limits<int>::max();
+    if (end == FreeEnd::Both && !m_runs.top.empty()) return least;
+    for (const StairsRun* run : m_runs.all) {
+      if ((end == FreeEnd::Foot ? m_runs.bottom : m_runs.top).contains(run->getId()) ||
+          m_runs.single.contains(run->getId()) || (end == FreeEnd::Foot ? findNeighbour(*run, 0) : findNextRun(*run)))
+        continue;
+      const double way = end == FreeEnd::Foot ? run->getBottomElevation() - m_runs.bottomElevation
+                                              : m_runs.topElevation - run->getTopElevation();
+      least = std::min(least, std::max(RiserCount::nearest(way, m_riserHeight) - 1, 0));
     }
     return least;
   }
 
+  int limitToRoom(int count) const {
+    const Room atHead = findRoom(m_runs.top, FreeEnd::Head), atFoot = findRoom(m_runs.bottom, FreeEnd::Foot),
+               ofSingle = findRoom(m_runs.single, FreeEnd::Both);
+    const auto limit = [&](std::int64_t gained, std::int64_t lost) {
+      count = int(std::clamp<std::int64_t>(count, -lost, gained));
+    };
+    if (!m_runs.top.empty()) limit(atHead.gained + atFoot.gained, atHead.lost + atFoot.lost);
+    if (!m_runs.single.empty()) limit(ofSingle.gained, ofSingle.lost);
+    return count;
+  }
+
+  // Runs that reach from the bottom to the top take all risers.
+  RiserShares fitSingleFlights(int count) const {
+    const RiserShares wanted = shareEvenly(m_gainedBefore, count, FreeEnd::Head);
+    RiserShares shares;
+    for (StairsRun* run : m_runs.all) {
+      if (!m_runs.single.contains(run->getId())) continue;
+      const double top = run->getTopElevation() + count * m_riserHeight;
+      shares = wanted;
+      const Trf move = extendRunByTreads(*run, FreeEnd::Both, shares, m_gainedBefore);
+      setEnds(*run, m_stairs.getStairsBottomElevation(), top);
+      meetLandingAtRunEnd(*run, move);
+    }
+    return shares;
+  }
+
   // The bottom takes the larger half, and either end what the other cannot.
   RiserShares shareOut(int count) const {
-    const std::int64_t atHead = findRoom(m_top, FreeEnd::Head, true), atFoot = findRoom(m_bottom, FreeEnd::Foot, true),
-                       spareAtHead = findRoom(m_top, FreeEnd::Head, false),
-                       spareAtFoot = findRoom(m_bottom, FreeEnd::Foot, false);
-    if (count > atHead + atFoot || -count > spareAtHead + spareAtFoot) {
-      AscendraBasicWarning(m_stairs.getId(), AscendraBasicWarning::TopEndExceedsOrNotReach)
-          .updateWarning(m_stairs.getDocAccess(), true);
-      return count > 0 ? RiserShares{int(atFoot), int(atHead)} : RiserShares{int(-spareAtFoot), int(-spareAtHead)};
-    }
+    const Room atHead = findRoom(m_runs.top, FreeEnd::Head), atFoot = findRoom(m_runs.bottom, FreeEnd::Foot);
     const int wanted = shareEvenly(m_gainedBefore, count, FreeEnd::Foot).foot;
-    const int foot = int(std::clamp<std::int64_t>(wanted, std::max(-spareAtFoot, count - atHead),
-                                                  std::min(atFoot, count + spareAtHead)));
+    const int foot = int(std::clamp<std::int64_t>(wanted, std::max(-atFoot.lost, count - atHead.gained),
+                                                  std::min(atFoot.gained, count + atHead.lost)));
     return {foot, count - foot};
   }
 
@@ -264,46 +301,47 @@ class MemberFitter {
     for (ElementId id : m_stairs.getStairsLandings()) {
       StairsLanding& landing = *m_stairs.getOther<StairsLanding>(id);
       const StairsRunAndLanding* below = landing.getJoinedStairsComponent(0);
-      if (below && m_single.contains(below->getId())) continue;
-      const bool isAtTop = landing.isLevelLanding() || (below && m_top.contains(below->getId()));
+      if (below && m_runs.single.contains(below->getId())) continue;
+      const bool isAtTop = landing.isLevelLanding() || (below && m_runs.top.contains(below->getId()));
       landing.setBaseElevation_(landing.getMinHeight() + (shares.foot + isAtTop * shares.head) * m_riserHeight);
     }
   }
 
   void fitRuns(const RiserShares& shares) const {
     const double lift = shares.foot * m_riserHeight;
-    for (ElementId id : m_stairs.getStairsRuns()) {
-      if (m_single.contains(id)) continue;
-      StairsRun& run = runOf(id);
-      const double bottom = run.getBottomElevation() + lift, top = run.getTopElevation() + lift;
-      if (m_top.contains(id)) {
+    for (StairsRun* run : m_runs.all) {
+      const ElementId id = run->getId();
+      if (m_runs.single.contains(id)) continue;
+      const double bottom = run->getBottomElevation() + lift, top = run->getTopElevation() + lift;
+      if (m_runs.top.contains(id)) {
         RiserShares ofRun{0, shares.head};
-        const Trf move = extendRunByTreads(run, FreeEnd::Head, ofRun);
-        setEnds(run, bottom, top + shares.head * m_riserHeight);
-        moveLandingJoinedAtRunEnd(run, move);
-      } else if (m_bottom.contains(id)) {
+        const Trf move = extendRunByTreads(*run, FreeEnd::Head, ofRun);
+        setEnds(*run, bottom, top + shares.head * m_riserHeight);
+        meetLandingAtRunEnd(*run, move);
+      } else if (m_runs.bottom.contains(id)) {
         RiserShares ofRun{shares.foot, 0};
-        extendRunByTreads(run, FreeEnd::Foot, ofRun);
-        setEnds(run, m_stairs.getStairsBottomElevation(), top);
+        extendRunByTreads(*run, FreeEnd::Foot, ofRun);
+        setEnds(*run, m_stairs.getStairsBottomElevation(), top);
       } else {
-        setEnds(run, bottom, top);
+        setEnds(*run, bottom, top);
       }
     }
   }
 
   const StairsElement& m_stairs;
-  double m_riserHeight, m_topElevation = 0;
+  double m_riserHeight;
+  OuterRuns m_runs;
   RiserShares m_gainedBefore;
-  ElementIdSet m_top, m_bottom, m_single;  // runs; a single flight is in neither of the others
 };
 
 // -- Alignment in plan
 
 // None unless the stairs begins with one run.
 std::optional<XYZ> getFirstRiserMidpoint(const StairsElement& stairs) {
-  ElementIdSet top, bottom;
-  findOuterRuns(stairs, top, bottom);
-  const GCurve* riser = bottom.count() == 1 ? stairs.getOther<StairsRun>(bottom[0])->getStartRiser2D() : nullptr;
+  const OuterRuns runs(stairs);
+  ElementIdSet lowest = runs.bottom;
+  for (ElementId id : runs.single) lowest.insert(id);
+  const GCurve* riser = lowest.count() == 1 ? stairs.getOther<StairsRun>(lowest[0])->getStartRiser2D() : nullptr;
   return riser ? std::optional(riser->evaluate(0.5, true)) : std::nullopt;
 }
 

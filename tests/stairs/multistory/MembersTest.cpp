@@ -157,6 +157,66 @@ TEST_F(ShapedMembers, FlightsThatEndOnOneLandingChangeTogetherOrNotAtAll) {
   }
 }
 
+// Flights from their foot to their head, and drawn landings from corner to corner.
+struct Branches {
+  const char* name;
+  std::vector<std::array<XYZ, 2>> flights, landings;
+  Arr<int> inLowStorey;  // risers of each flight where six would do
+};
+
+class BranchingMembers : public ShapedMembers, public testing::WithParamInterface<Branches> {};
+
+TEST_P(BranchingMembers, KeepTheirFlightsThroughOtherHeights) {
+  Arr<ElementId> flights;
+  for (const auto& [foot, head] : GetParam().flights) flights.append(addRun(foot, head).getId());
+  edit([&] {
+    for (const auto& [from, to] : GetParam().landings) {
+      const CurveLoop outline =
+          closedPolyline({{from.x, from.y, 0}, {to.x, from.y, 0}, {to.x, to.y, 0}, {from.x, to.y, 0}});
+      StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, from.z);
+    }
+  });
+  scope->commit();
+  edit([&] { MultistoryStairs::create(stairs); });
+  const std::string before = describe(*stairs);
+  for (const double z : {3., 1., 4., 13.}) {
+    for (const double height : {z, 10.}) {
+      edit([&] { document.get<Level>(stairs->getTopLevelId())->setElevation(height); });
+      Arr<int> counts;
+      for (ElementId id : flights) counts.append(document.get<StairsRun>(id)->getActualNumberOfRisers());
+      if (height == 3) EXPECT_EQ(counts, GetParam().inLowStorey);
+    }
+    EXPECT_EQ(describe(*stairs), before) << z;
+  }
+  EXPECT_EQ(findFaults(document), "");
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    , BranchingMembers,
+    testing::Values(
+        Branches{"AShortFlightAbove",
+                 {{{{0, 0, 0}, {8, 0, 0}}}, {{{12, 0, 4.5}, {22, 0, 4.5}}}, {{{10, -1.5, 4.5}, {10, -4.5, 4.5}}}},
+                 {{{{8, -1.5, 4.5}, {12, 1.5, 0}}}},
+                 {2, 5, 4}},
+        Branches{"AShortFlightBelow",
+                 {{{{0, 0, 0}, {8, 0, 0}}}, {{{10, -4.5, 2.5}, {10, -1.5, 2.5}}}, {{{12, 0, 4.5}, {22, 0, 4.5}}}},
+                 {{{{8, -1.5, 4.5}, {12, 1.5, 0}}}},
+                 {5, 4, 2}},
+        Branches{"AShortFlightAlone", {{{{0, 0, 0}, {19, 0, 0}}}, {{{0, 9, 0}, {5, 9, 0}}}}, {}, {7, 6}},
+        Branches{"OneFlightBesideTwo",
+                 {{{{0, 9, 0}, {19, 9, 0}}}, {{{0, 0, 0}, {9, 0, 0}}}, {{{12, 0, 5}, {21, 0, 5}}}},
+                 {{{{9, -1.5, 5}, {12, 1.5, 0}}}},
+                 {6, 3, 3}},
+        Branches{"OneFlightAndTwoToOneLanding",
+                 {{{{0, 0, 0}, {19, 0, 0}}}, {{{42, 0, 0}, {36, 0, 0}}}, {{{34, 0, 3.5}, {22, 0, 3.5}}}},
+                 {{{{19, -1.5, 10}, {22, 1.5, 0}}}, {{{34, -1.5, 3.5}, {36, 1.5, 0}}}},
+                 {15, 2, 13}},
+        Branches{"TwoFlightsToAGallery",
+                 {{{{0, 0, 0}, {7, 0, 0}}}, {{{7, 4, 4}, {-4, 4, 4}}}, {{{7, -4, 4}, {-4, -4, 4}}}},
+                 {{{{7, -5.5, 4}, {11, 5.5, 0}}}, {{{-8, -5.5, 10}, {-4, 5.5, 0}}}},
+                 {2, 12, 12}}),
+    [](const auto& info) { return std::string(info.param.name); });
+
 TEST_F(ShapedMembers, ShortRunLeavesTheLossToTheOther) {
   const ElementId lower = addRun({0, 0, 0}, {1, 0, 0}).getId(), upper = addRun({5, 0, 1}, {22, 0, 1}).getId();
   edit([&] { StairsLanding::createAutomaticLanding(&document, lower, upper); });
