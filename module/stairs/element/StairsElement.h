@@ -81,8 +81,8 @@ class StairsElement : public Element {
   // What the components span, as of the last regeneration.
   int getActualNumberOfRisers() const { return m_actualNumberOfRisers; }
   void setActualNumberOfRisers(int count);
-  bool fillsHeight() const;           // with these
-  bool hasRisersOfItsHeight() const;  // is as high as when its components got their riser height
+  double getHeightOfRisers() const;   // for which its components got their riser height
+  bool hasRisersOfItsHeight() const;  // is as high now
   double getActualRiserHeight() const { return m_actualRiserHeight; }
   // The tread depth follows by the type's calculation rule.
   void setActualRiserHeight(double height);
@@ -274,6 +274,7 @@ class StairsElement : public Element {
 
  private:
   void changeRiserHeight(double height);
+  bool fillsHeight() const;  // with what the components span
   double getGivenRiserHeight() const;
   // Those of a member of a multistory stairs take and give risers, unless all are drawn.
   bool hasFlightsThatFollow() const;

@@ -84,6 +84,13 @@ class StairsElementRiserHeightRegenStep : public StairsElementRegenStep {
  public:
   using StairsElementRegenStep::StairsElementRegenStep;
 
+  // Its multistory stairs asks first for which height a member was made.
+  void getOrderOnlyParents(const ControlledDocAccess& access, Arr<Atom>& atoms) const override {
+    const auto* stairs = as<StairsElement>(access.getElement(getAtom().id));
+    const ElementId multistoryStairs = stairs ? stairs->getMultistoryStairsId() : invalidElementId;
+    if (multistoryStairs.isValid()) atoms.append(Atom(MultistoryStairsAtom::memberElevations, multistoryStairs));
+  }
+
  protected:
   void addParents(const StairsElement& stairs, Arr<Atom>& parents) const override {
     parents.append(Atom(AtomKind::type, stairs.getId()));
@@ -101,15 +108,14 @@ class StairsElementRiserHeightRegenStep : public StairsElementRegenStep {
     if (type->getMaxRiserHeight() <= almostZero) return warnAnd("Max riser height is invalid.", ErrCode::ok);
     if (stairs.getStairsHeight() < almostZero) return ErrCode::ok;
 
-    const bool isMember = MultistoryStairsMembership::isAMember(&stairs);
     if (stairs.getUserChangedRiserHeight()) {
       stairs.setUserChangedRiserHeight(false);
       // Without components the riser height that the user gave stays this once.
-      if (!isMember && stairs.getStairsRunsAndLandings().empty()) return ErrCode::ok;
+      if (!MultistoryStairsMembership::isAMember(&stairs) && stairs.getStairsRunsAndLandings().empty())
+        return ErrCode::ok;
     }
     // What only moved keeps its risers, and so does a copy, though a new stairs of that height might have others.
-    const bool isAsBefore = isMember ? stairs.fillsHeight() : stairs.hasRisersOfItsHeight();
-    if (!isAsBefore || stairs.isInEditMode()) stairs.followHeight();
+    if (!stairs.hasRisersOfItsHeight() || stairs.isInEditMode()) stairs.followHeight();
     return ErrCode::ok;
   }
 };

@@ -122,8 +122,12 @@ void StairsElement::startWithRisersOf(const StairsElement& other) {
   if (countRisersThatFollow(height, type->getMaxRiserHeight(), given) == count) countBy(m_numberOfRisersAsked, given);
 }
 
+double StairsElement::getHeightOfRisers() const {
+  return m_heightOfRisers > 0 ? m_heightOfRisers : m_actualNumberOfRisers * m_actualRiserHeight;
+}
+
 bool StairsElement::hasRisersOfItsHeight() const {
-  return !getStairsRunsAndLandings().empty() && doublesAlmostEqual(m_heightOfRisers, m_stairsHeight);
+  return !getStairsRunsAndLandings().empty() && doublesAlmostEqual(getHeightOfRisers(), m_stairsHeight);
 }
 
 void StairsElement::rememberHigherRisers() {
@@ -131,7 +135,7 @@ void StairsElement::rememberHigherRisers() {
   if (!type || getStairsRunsAndLandings().empty()) return;
   const double greatest = type->getMaxRiserHeight();
   if (RiserCount::isHigher(m_actualRiserHeight, greatest))
-    changeField(m_higherRisers, HigherRisers{.height = m_heightOfRisers, .greatestRiserHeight = greatest});
+    changeField(m_higherRisers, HigherRisers{.height = getHeightOfRisers(), .greatestRiserHeight = greatest});
 }
 
 void StairsElement::followHeight() {

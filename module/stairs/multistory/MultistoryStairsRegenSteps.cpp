@@ -171,7 +171,7 @@ class MultistoryStairsCheckIntegrityRegenStep : public MultistoryStairsRegenStep
   }
 };
 
-// Runs before the components of the members follow their levels, so these still tell what they were built for.
+// Runs before the risers of the members follow their levels, so these still tell for what height they were made.
 class MultistoryStairsUnpinStairsOnLevelElevationChangeRegenStep : public MultistoryStairsRegenStep {
   RUNTIME_CLASS(MultistoryStairsUnpinStairsOnLevelElevationChangeRegenStep, MultistoryStairsRegenStep)
  public:
@@ -186,12 +186,6 @@ class MultistoryStairsUnpinStairsOnLevelElevationChangeRegenStep : public Multis
     for (ElementId level : candidates)
       if (level.isValid() && !ElementCutting::isDummyParent(multistory.getDocument(), level)) levels.insert(level);
     return levels;
-  }
-
-  static double getBuiltStoreyHeight(const StairsElement& stairs) {
-    double top = 0, bottom = 0;
-    stairs.getTopAndBottomComponents(nullptr, nullptr, &top, &bottom);
-    return top - bottom - stairs.getTopLevelOffset() + stairs.getBaseLevelOffset();
   }
 
   void addParents(const MultistoryStairs& multistory, Arr<Atom>& parents) const override {
@@ -210,7 +204,7 @@ class MultistoryStairsUnpinStairsOnLevelElevationChangeRegenStep : public Multis
       }
       // Without runs it fits any storey that has a level above.
       if (stairs->getStairsRunsAndLandings().empty() && stairs->getTopLevelId().isValid()) continue;
-      const double built = getBuiltStoreyHeight(*stairs);
+      const double built = stairs->getHeightOfRisers() - stairs->getTopLevelOffset() + stairs->getBaseLevelOffset();
       for (ElementId level : Members::placementLevels(*stairs))
         if (const Storeys::Storey* storey = storeys.lookup(level);
             !storey || !doublesAlmostEqual(storey->height, built) ||

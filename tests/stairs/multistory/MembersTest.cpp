@@ -265,6 +265,10 @@ TEST(MultistoryMembers, FlightsThatCannotGiveUpEnoughRisersWarn) {
   EXPECT_EQ(tower.members(), "0-4/7, 4-6/4");  // two risers are left of each
   const AscendraBasicWarning missesItsTop(tower.on(4).getId(), AscendraBasicWarning::TopEndExceedsOrNotReach);
   EXPECT_TRUE(ADocWarnings::get(&tower.document)->getKept().contains(missesItsTop));
+  tower.change([&] {
+    for (const double z : {4.5, 4., 0.}) tower.level(tower.at(z)).setElevation(z + 1);
+  });
+  EXPECT_EQ(tower.members(), "1-5/7, 5-7/4");  // pinned as before
 }
 
 TEST_F(ShapedMembers, SketchedLandingsRiseAndMoveWithTheirRuns) {
