@@ -72,6 +72,21 @@ void RailingUtils::handOverRailingsOnPin(const StairsElement& from, const Stairs
     }
 }
 
+void RailingUtils::handOverToCounterparts(const StairsElement& from, const StairsElement& to, int storey) {
+  const auto isOnStorey = [storey](const BaseRailing& railing) {
+    const Arr<int> keys = railing.getStairsSubelementKeys();  // empty for all storeys
+    return storey < 0 || keys.empty() || std::ranges::count(keys, storey);
+  };
+  for (ElementId oldId : getHostedRailings(from))
+    for (ElementId newId : getHostedRailings(to)) {
+      const auto &old = *from.getOther<BaseRailing>(oldId), &counterpart = *to.getOther<BaseRailing>(newId);
+      const int side = old.getRegisteredLocation();
+      if (side < 0 || counterpart.getRegisteredLocation() != side || !isOnStorey(counterpart)) continue;
+      remapRailingAndRails(old, counterpart, [&](int) { return std::max(storey, 0) + 1; });
+      StairsUtils::remapIndependentTag(from.getDocument(), oldId, newId, -1, storey);
+    }
+}
+
 void StairsUtils::remapRefsForRailings(ADocument* pADoc, const Element* pOldRailing, const Element* pNewRailing,
                                        const ElementIdSet& levels) {
   checks(FUNCTION_ID).notNull(pADoc, "pADoc").notNull(pOldRailing, "pOldRailing").notNull(pNewRailing, "pNewRailing");

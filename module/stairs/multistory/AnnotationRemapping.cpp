@@ -10,9 +10,11 @@
 #include "stairs/annotation/NumberSystem.h"
 #include "stairs/annotation/StairsPathElement.h"
 #include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsRailings.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/multistory/Members.h"
 #include "stairs/multistory/MultistoryStairs.h"
+#include "stairs/multistory/ReferenceRemapping.h"
 
 namespace {
 
@@ -227,34 +229,12 @@ void StairsUtils::remapOrCreateStairsPathElementsOnUpgradeForMultistoryStairs(AD
 
 // -- Storeys that get other stairs
 
-void AnnotationsOfStoreys::takeFrom(const StairsElement& stairs) {
-  const ADocument& document = *stairs.getDocument();
-  const ElementId level = stairs.getBaseLevelId(), holder = stairs.getMultistoryStairsId();
-  const ElementIdSet runs = stairs.getStairsRuns();
-  for (int flight = 0; flight < runs.count(); ++flight)
-    for (NumberSystem* numbers : NumberSystem::findNumberSystemsOf(document, HostOrLinkElementId(runs[flight]))) {
-      numbers->setNumberedElementId(HostOrLinkElementId(holder));
-      numbers->setPlacementLevelId(HostOrLinkElementId(level));
-      m_held.push_back({numbers->getId(), level, flight});
-    }
-  for (IndependentTag* tag : findTagsOf(document, stairs.getId())) {
-    tag->setNewHost_(holder, -1);
-    m_held.push_back({tag->getId(), level});
-  }
-}
-
-void AnnotationsOfStoreys::giveToNewStairs(const MultistoryStairs& multistory) {
-  ADocument& document = *multistory.getDocument();
-  ElementIdSet unwanted;
-  for (const auto& [id, level, flight] : m_held) {
-    StairsElement* stairs = multistory.getStairsOnLevel(level);
-    auto* numbers = document.get<NumberSystem>(id);
-    if (!stairs || (numbers && flight >= stairs->getStairsRuns().count()))
-      unwanted.insert(id);
-    else if (numbers)
-      numbers->setNumberedElementId(HostOrLinkElementId(stairs->getStairsRuns()[flight]));
-    else if (auto* tag = document.get<IndependentTag>(id))
-      rehostTag(*tag, *stairs, stairs->getNumberOfInstances() > 0 ? stairs->getGTagOfInstanceOnLevel(level) : -1);
-  }
-  document.deleteElementsAndChildren(unwanted);
+void handOverStorey(const StairsElement& from, StairsElement& to) {
+  ADocument* document = from.getDocument();
+  const int storey = to.getNumberOfInstances() > 0 ? to.getGTagOfInstanceOnLevel(from.getBaseLevelId()) : -1;
+  StairsUtils::remapTreadNumberOnPinForMultistoryStairs(document, &from, &to);
+  StairsUtils::remapIndependentTag(document, from.getId(), to.getId(), -1, storey);
+  handOverReferences(from, to, storey);
+  RailingUtils::handOverToCounterparts(from, to, storey);
+  Members::setBoundValues(to, storey, Members::getBoundValues(from, -1));
 }

@@ -65,16 +65,5 @@ void leavePathsInFloorPlans(const StairsElement& stairs);
 void leavePathsInFloorPlans(const StairsElement& stairs, const ElementIdPredicate& isDeleted);
 void deleteLeftPaths(const MultistoryStairs& multistory);
 
-// The numbers and tags of stairs that give way to others on their levels. The multistory stairs holds them meanwhile.
-class AnnotationsOfStoreys {
- public:
-  void takeFrom(const StairsElement& stairs);                // a member without instances
-  void giveToNewStairs(const MultistoryStairs& multistory);  // those of a storey that has none any more go
-
- private:
-  struct Held {
-    ElementId id, level;
-    int flight = -1;  // of the stairs; of numbers only
-  };
-  std::vector<Held> m_held;
-};
+// What was hung on a stairs without instances, and its bound values, go to the one that takes its place on its level.
+void handOverStorey(const StairsElement& from, StairsElement& to);

@@ -155,21 +155,24 @@ Err MultistoryStairs::alignStairsToLevels(ElementIdSet levels, bool alignWithFir
 
   const Arr<ElementId> targets = findTargetLevels(*standard, levels, m_excludedBaseLevelIds);
   const ElementIdSet paths = findShownPaths(document, getAllStairsIds());
-  AnnotationsOfStoreys annotations;
-  const ElementIdSet kept = removeStairsOfChangedStoreys(targets, annotations);
+  ElementIdSet kept;
+  const ElementIdSet replaced = detachStairsOfChangedStoreys(targets, kept);
   setAlignWithFirstRiser(alignWithFirstRiser);
   markAtomTouched(AtomKind::element);
-  if (const Err err = alignStairsToLevelsWithInstances(targets, kept)) return err;
+  if (const Err err = placeStairs(targets, kept)) return err;
+  for (ElementId old : replaced)
+    if (const auto& from = *getOther<StairsElement>(old); auto* to = getStairsOnLevel(from.getBaseLevelId()))
+      handOverStorey(from, *to);
+  document.deleteElementsAndChildren(replaced);
+  if (const Err err = document.regenerate("MultistoryStairs::alignStairsToLevels_")) return err;
   if (!document.getElement(id)) return ErrCode::ok;
-  annotations.giveToNewStairs(*this);
   settleStairsPaths(*this, paths);
   return ErrCode::ok;
 }
 
-ElementIdSet MultistoryStairs::removeStairsOfChangedStoreys(const Arr<ElementId>& targets,
-                                                            AnnotationsOfStoreys& annotations) {
+ElementIdSet MultistoryStairs::detachStairsOfChangedStoreys(const Arr<ElementId>& targets, ElementIdSet& keptLevels) {
   const auto wanted = Storeys::between(*getDocument(), targets);
-  ElementIdSet targetSet, kept, obsolete;
+  ElementIdSet targetSet, obsolete;
   for (ElementId level : targets) targetSet.insert(level);
   for (ElementId level : getAllConnectedSortedLevels()) {
     const StairsElement* stairs = getStairsOnLevel(level);
@@ -179,20 +182,24 @@ ElementIdSet MultistoryStairs::removeStairsOfChangedStoreys(const Arr<ElementId>
     const bool isUnchanged = storey && (isBase ? storey->top == stairs->getTopLevelId()
                                                : doublesAlmostEqual(storey->height, Members::storeyHeight(*stairs)));
     if (isUnchanged || (isBase && stairs->getId() == m_standardStairsId)) {
-      kept.insert(level);
+      keptLevels.insert(level);
     } else if (const StairsElement* alone = unpinInternal(level, nullptr, nullptr, &targetSet)) {
       obsolete.insert(alone->getId());
       leavePathsInFloorPlans(*alone);
-      annotations.takeFrom(*alone);
     } else {
       warn("Where is the stairs?");
     }
   }
-  removeMemberStairs(obsolete);
-  return kept;
+  for (ElementId id : obsolete) detachStairs(getDocument(), id);
+  return obsolete;
 }
 
 Err MultistoryStairs::alignStairsToLevelsWithInstances(const Arr<ElementId>& levels, const ElementIdSet& keptLevels) {
+  if (const Err err = placeStairs(levels, keptLevels)) return err;
+  return getDocument()->regenerate("MultistoryStairs::alignStairsToLevelsWithInstances_");
+}
+
+Err MultistoryStairs::placeStairs(const Arr<ElementId>& levels, const ElementIdSet& keptLevels) {
   StairsElement* standard = getStandardStairsOnItsLevel();
   if (!standard) return ErrCode::failed;
   ADocument& document = *getDocument();
@@ -227,8 +234,7 @@ Err MultistoryStairs::alignStairsToLevelsWithInstances(const Arr<ElementId>& lev
     stairs->markAtomTouched(AtomKind::element);
     stairs->markAtomTouched(StairsAtom::editingFinished);
   }
-
-  return document.regenerate("MultistoryStairs::alignStairsToLevelsWithInstances_");
+  return ErrCode::ok;
 }
 
 // -- Offsets

@@ -195,14 +195,6 @@ void MultistoryStairs::detachAllStairsElements() {
   getGroupHelperForWrite()->removeMembers(getDocument(), ids);
 }
 
-// Members leave before they are deleted: else their levels would count as excluded.
-void MultistoryStairs::removeMemberStairs(const ElementIdSet& stairsIds) {
-  ElementIdSet removed;
-  for (ElementId id : stairsIds)
-    if (id != m_standardStairsId && detachStairs(getDocument(), id) == ErrCode::ok) removed.insert(id);
-  getDocument()->deleteElementsAndChildren(removed);
-}
-
 // -- Levels
 
 ElementIdSet MultistoryStairs::getStairsPlacementLevels(const StairsElement* stairs) const {

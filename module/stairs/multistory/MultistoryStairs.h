@@ -2,7 +2,6 @@
 #include "TolvaneDB/Element.h"
 #include "frame/Categories.h"
 
-class AnnotationsOfStoreys;
 class FunctionId;
 class StairsElement;
 
@@ -121,9 +120,9 @@ class MultistoryStairs : public Element {
   void checkHasStairsOn(const FunctionId& operation, ElementId levelId) const;
   StairsElement* getMember(ElementId stairsId) const;
   StairsElement* getStandardStairsOnItsLevel() const;  // null after a debug warning
-  void removeMemberStairs(const ElementIdSet& stairsIds);
-  // Answers the levels that keep theirs.
-  ElementIdSet removeStairsOfChangedStoreys(const Arr<ElementId>& targets, AnnotationsOfStoreys& annotations);
+  // Answers those that left; the caller deletes them. If they were members still, their levels would be excluded.
+  ElementIdSet detachStairsOfChangedStoreys(const Arr<ElementId>& targets, ElementIdSet& keptLevels);
+  Err placeStairs(const Arr<ElementId>& levels, const ElementIdSet& keptLevels);
   StairsElement* pin_(ElementId levelId);
   void updateDataOnFinish();
   void postOverlappingMembers() const;

@@ -131,16 +131,22 @@ void StairsUtils::buildTriserSymGTagMap(ADocument* pADoc, const StairsElement* p
   }
 }
 
+void handOverReferences(const StairsElement& from, const StairsElement& to, int storey) {
+  TagMap symbols;
+  StairsUtils::buildTriserSymGTagMap(from.getDocument(), &from, &to, symbols);
+  rewriteReferencesInto(*from.getDocument(), from.getId(), [&](TagPath& path) {
+    if (!remapInterTagsOnPin(path, std::max(storey, 0), symbols)) return;
+    if (storey < 0) path.tags.removeAt(0);
+    path.elementId = to.getId();
+  });
+}
+
 void StairsUtils::remapRefsOnPinBackForMultistoryStairs(ADocument* pADoc, ElementId stairsId, ElementId newStairsId,
                                                         int storey) {
   checks(FUNCTION_ID).notNull(pADoc, "pADoc");
   const auto *from = pADoc->get<StairsElement>(stairsId), *to = pADoc->get<StairsElement>(newStairsId);
   if (!from || !to) return warn("No valid stairs.");
-  TagMap symbols;
-  buildTriserSymGTagMap(pADoc, from, to, symbols);
-  rewriteReferencesInto(*pADoc, stairsId, [&](TagPath& path) {
-    if (remapInterTagsOnPin(path, storey, symbols)) path.elementId = newStairsId;
-  });
+  handOverReferences(*from, *to, storey);
   RailingUtils::handOverRailingsOnPin(*from, *to, storey);
 }
 

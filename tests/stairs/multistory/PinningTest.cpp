@@ -79,12 +79,17 @@ TEST(MultistoryPinning, AnnotationsAndValuesStayWithTheirStorey) {
   tower.connect({40});
   const std::string before = storedForm(document);
 
-  const std::pair<bool, double> steps[] = {{false, 20}, {true, 20}, {false, 0}};
+  // The last ones give the storey another height, and so another stairs.
+  const std::function<void(MultistoryStairs&)> steps[] = {
+      [&](auto& multistory) { multistory.unpin(tower.at(20)); },
+      [&](auto& multistory) { multistory.pin(tower.at(20)); },
+      [&](auto& multistory) { multistory.unpin(tower.at(0)); },
+      [&](auto& multistory) { multistory.disconnectLevels({tower.at(30)}); },
+      [&](auto& multistory) { multistory.connectLevels({tower.at(30)}); },
+  };
   for (const auto& step : steps) {
     SCOPED_TRACE(tower.members());
-    tower.change([&] {
-      step.first ? tower.multistory().pin(tower.at(step.second)) : tower.multistory().unpin(tower.at(step.second));
-    });
+    tower.change([&] { step(tower.multistory()); });
     const StairsElement& stairs = tower.on(20);
     const bool isAlone = stairs.getNumberOfInstances() == 0;
     ASSERT_TRUE(document.getElement(tag) && document.getElement(dimension) && document.getElement(numbers));
@@ -372,9 +377,10 @@ TEST_P(PinningOfRailings, ReferencesIntoThemAndTagsStayWithTheirStorey) {
   });
   const ElementId plan = addPlan(document, tower.at(20)).getId();
   const auto tagOf = [&](double z) { return tower.on(z).getGTagOfInstanceOnLevel(tower.at(z)) + 1; };
-  ElementId dimension;
+  ElementId dimension, divider;
   Arr<ElementId> tags;
   tower.change([&] {
+    divider = document.addElement(makeOwner<Level>(&document, 26.));
     const auto& railing = *document.get<BaseRailing>(tower.stairs().getAssociatedRailings()[0]);
     Arr<SegInPlaneRef> references;
     for (double z : {0, 10, 20})
@@ -389,11 +395,17 @@ TEST_P(PinningOfRailings, ReferencesIntoThemAndTagsStayWithTheirStorey) {
     dimension = document.addElement(makeOwner<Dimension>(&document, plan, makeOwner<GLine>(), references));
   });
 
-  for (const std::pair<bool, double> step : {std::pair(false, 10.), {true, 10}, {false, 0}, {true, 0}}) {
+  const std::function<void(MultistoryStairs&)> steps[] = {
+      [&](auto& multistory) { multistory.unpin(tower.at(10)); },
+      [&](auto& multistory) { multistory.pin(tower.at(10)); },
+      [&](auto& multistory) { multistory.unpin(tower.at(0)); },
+      [&](auto& multistory) { multistory.pin(tower.at(0)); },
+      [&](auto& multistory) { multistory.connectLevels({divider}); },
+      [&](auto& multistory) { multistory.disconnectLevels({divider}); },
+  };
+  for (const auto& step : steps) {
     SCOPED_TRACE(tower.members());
-    tower.change([&] {
-      step.first ? tower.multistory().pin(tower.at(step.second)) : tower.multistory().unpin(tower.at(step.second));
-    });
+    tower.change([&] { step(tower.multistory()); });
     ASSERT_TRUE(document.getElement(dimension));
     const auto& witnesses = document.get<Dimension>(dimension)->getWitnesses();
     for (int storey = 0; storey < 3; ++storey) {
