@@ -219,7 +219,7 @@ bool StairsElement::wasAskedForOtherRisers() const {
 }
 
 void StairsElement::forgetRisers() {
-  countBy(m_numberOfRisersAsked, 0);
+  countBy(0, 0);
   if (m_risersBefore.empty()) return;
   preTouchElement();
   m_risersBefore.clear();

@@ -98,6 +98,15 @@ TEST_F(ShapedMembers, AWinderWhoseStoreyAndTreadsAreTriedOutComesBackToItsPlace)
   expectToComeBack();
 }
 
+// Its storey takes up the two risers in its offsets.
+TEST_F(ShapedMembers, ADrawnFlightWithoutItsOuterRisersComesBackToItsHeight) {
+  StairsRun& run = addRun({0, 0, 0}, {19, 0, 0});
+  edit([&] { run.setBeginWithRiser(false); });
+  edit([&] { run.setEndWithRiser(false); });
+  edit([&] { run.convertToSketched(&document); });
+  expectToComeBack();
+}
+
 TEST_F(ShapedMembers, AWinderWithShortLegsComesBackToThem) {
   StairsRun& run = addWinder(20, 3, true, StairsWinderStyle::SinglePoint);
   edit([&] {
