@@ -56,6 +56,20 @@ TEST(PlanLaw, HoldsWhereTheMarkMeetsOddPlaces) {
   }
 }
 
+// It stands over the next flight then.
+TEST(PlanLaw, HoldsWhereARailingBetweenTwoFlightsIsFlipped) {
+  const std::pair<unsigned, std::string_view> cases[] = {
+      {9, "U"}, {5, "closed U"}, {96, "closed U"}, {3, "stacked flights"}, {3, "plain rails"}};
+  for (const auto& [seed, name] : cases) {
+    SCOPED_TRACE(name);
+    const auto document = build(designOf(seed, *std::ranges::find(allShapes(), name, &Shape::name)));
+    edit(*document, "flip", [&] {
+      for (BaseRailing* railing : document->all<BaseRailing>()) railing->flip();
+    });
+    EXPECT_EQ(findPlanFaults(*document), "");
+  }
+}
+
 TEST(PlanLaw, HoldsAtTurnedAndDoubleMarks) {
   const struct {
     unsigned seed;

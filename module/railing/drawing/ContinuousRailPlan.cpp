@@ -17,6 +17,7 @@
 #include "railing/rail/RailPathQueries.h"
 #include "railing/rail/symbol/ContinuousRailGSteps.h"
 #include "railing/rail/symbol/ContinuousRailSymbol.h"
+#include "railing/symbol/BaseRailingSym.h"
 #include "railing/type/HandRailType.h"
 #include "stairs/drawing/StairsCategories.h"
 #include "stairs/drawing/StairsGRepUtils.h"
@@ -43,17 +44,14 @@ struct ContinuousRailPlan {
   }
 
   bool drawAtCutMark(const StairsRailingHostHelper& host) const {
-    const BaseRailingSym* symbol = railing.getBaseRailingSym();
-    if (!symbol) return warnAnd("Cannot get host railing symbol", false);
+    if (!railing.getBaseRailingSym()) return warnAnd("Cannot get host railing symbol", false);
     const Owner<CurveLoop> profile = rail.getProfileLoop();
     const std::optional<Outline> box = profile ? profile->computeBBox() : std::nullopt;
     if (!box) return warnAnd("Empty rail profile loop.", false, 5);
     const double width = box->getMax().x - box->getMin().x;
     if (width <= almostZero) return warnAnd("Invalid Rail width.", false);
-    const double offset =
-        computeContinuousRailOffset(railing, *symbol, *rail.getType(), !RailingUtils::isLeftRail(rail.getRailPos()));
     Owner<RailingCuttingParams> params;
-    if (host.getCuttingParams(view, railing, std::abs(offset) + width / 2, params)) return false;
+    if (host.getCuttingParams(view, railing, std::abs(look.offset) + width / 2, params)) return false;
     if (!params) return warnAnd("Cannot get cut params.", false);
 
     const auto startSide = [&](const std::optional<RailingCutLevelParams>& side) {
@@ -156,6 +154,10 @@ bool ContinuousRailSymbol::addContRailPlanGRep(GRep& target, const DBViewPlan& v
                 getStyleOfCategory(rail, lines.above),
                 type->getMaterialId(),
                 getBaseGStep()};
+  if (const BaseRailingSym* symbol = railing->getBaseRailingSym()) {
+    look.path = symbol->getRailingSweepPath();
+    look.offset = computeContinuousRailOffset(*railing, *symbol, *type, !RailingUtils::isLeftRail(rail.getRailPos()));
+  }
   const auto hasCurves = [&](std::size_t i) { return edges[i]->m_loop && !edges[i]->m_loop->isEmpty(); };
   for (std::size_t i = 1; i < edges.size(); i += 2)
     if (hasCurves(i - 1) && hasCurves(i)) placeAlongRail(look.pieces, {edges[i - 1].get(), edges[i].get()});

@@ -101,7 +101,7 @@ Err cutRailCurvesWithCuttingParams(const StairsRailingHostHelper& host, GGroup* 
   // A ramp has no steps at which it could break, and shows its rails whole.
   const StairsCutParts& marks = params.bottom && host.getRiserHeight() > almostZero ? params.bottom->cutLoops : none;
   std::vector<RailEdges> pieces;
-  for (const PlanRail::Edges& piece : rail.pieces) pieces.push_back(cutRailEdges(piece, rail.height, marks));
+  for (const PlanRail::Edges& piece : rail.pieces) pieces.push_back(cutRailEdges(rail, piece, marks));
 
   if (params.bottom && below) {
     CutRailPainter painter{*below, rail, *params.bottom, marks, isOnComponents, rail.belowStyle, {}};

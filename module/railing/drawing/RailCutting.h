@@ -8,6 +8,7 @@
 class ADocument;
 class GGroup;
 class GeomGenerator;
+class RailingSweepPath;
 class StairsRailingHostHelper;
 struct RailingCurveLoopData;
 struct RailingCuttingParams;
@@ -20,6 +21,8 @@ struct PlanRail {
   double height = 0;          // above the path; edges that store heights are lifted by it
   ElementId belowStyle, aboveStyle, material;
   const GeomGenerator* generator = nullptr;  // names the faces that fill it; without it there are none
+  const RailingSweepPath* path = nullptr;    // of its railing; an older one has none
+  double offset = 0;                         // to the right of it
 };
 
 // Draws the rail broken at the cut mark of its stairs into the groups of the two sides; either may be null. Without a

@@ -4,6 +4,7 @@
 #include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 #include "railing/drawing/RailingCurveLoopData.h"
+#include "railing/path/RailingSweepPath.h"
 #include "sweep/SweepCurves.h"
 
 // Only the place on its run tells on which side of a mark a point lies: the lines of the mark also cross the other
@@ -33,20 +34,17 @@ double measureToMiddle(const GCurve& curve, const std::vector<RailEdgeCurve>& ot
   return vecDot(nearest.point - point, getRightAt(curve, middle)) / 2;
 }
 
-// Answers for each place on a curve whether it lies behind a line. The middle of the rail beside it tells on which
-// flight that is.
+// Answers for each place on a curve whether it lies behind a line. The path beside the middle of the rail tells on
+// which flight that is.
 class SidesOfMarks {
  public:
-  SidesOfMarks(const RailEdgeCurve& curve, const std::vector<RailEdgeCurve>& otherEdge, const StairsCutParts& marks,
-               double railHeight)
-      : m_curve(*curve.spatial),
-        m_marks(marks),
-        m_railHeight(railHeight),
-        m_toMiddle(measureToMiddle(m_curve, otherEdge)) {
+  SidesOfMarks(const RailEdgeCurve& curve, const std::vector<RailEdgeCurve>& otherEdge, const PlanRail& rail,
+               const StairsCutParts& marks)
+      : m_curve(*curve.spatial), m_marks(marks), m_rail(rail), m_toMiddle(measureToMiddle(m_curve, otherEdge)) {
     m_usual = findPart(m_curve.rawParam(0.5));
   }
 
-  XYZ getPlace(double param) const { return m_curve.evaluate(param) - zAxis * m_railHeight; }
+  XYZ getPlace(double param) const { return m_curve.evaluate(param) - zAxis * m_rail.height; }
   bool isBehind(double param, int line) const { return liesBehindCutLine(*findPart(param), getPlace(param), line); }
 
   // Its ends lie on two sides.
@@ -63,12 +61,14 @@ class SidesOfMarks {
 
  private:
   const StairsCutPart* findPart(double param) const {
-    return findCutPart(m_marks, getPlace(param) + getRightAt(m_curve, param) * m_toMiddle, m_usual);
+    const XYZ middle = getPlace(param) + getRightAt(m_curve, param) * m_toMiddle;
+    return findCutPart(m_marks, moveToRailingPath(m_rail.path, m_rail.offset, middle), m_usual);
   }
 
   const GCurve& m_curve;
   const StairsCutParts& m_marks;
-  const double m_railHeight, m_toMiddle;
+  const PlanRail& m_rail;
+  const double m_toMiddle;
   const StairsCutPart* m_usual = nullptr;
 };
 
@@ -174,14 +174,33 @@ RailEdges liftRailEdges(const PlanRail::Edges& piece, double railHeight) {
   return edges;
 }
 
-RailEdges cutRailEdges(const PlanRail::Edges& piece, double railHeight, const StairsCutParts& marks) {
-  RailEdges edges = liftRailEdges(piece, railHeight);
+XYZ moveToRailingPath(const RailingSweepPath* path, double offset, const XYZ& place) {
+  XYZ moved = place;
+  PlaceAtCutLine nearest;
+  for (int i = 0; path && i < path->getSegmentCount(); ++i)
+    for (const auto& piece : path->getSegment(i)->getPieces()) {
+      const GCurve *plan = piece->getBoundedFlatCurve(), &spatial = *piece->getProjected3dCurve();
+      if (!plan) continue;
+      for (const double share : findFeetInPlan(*plan, spatial, place)) {
+        const XYZ foot = spatial.evaluate(share, true), away = place - foot,
+                  ahead = asUnitOrZero(plan->unitTangent(share, true)), aside = vecCross(ahead, zAxis) * offset;
+        const PlaceAtCutLine found{.distance = vecLength2d(away - aside), .climb = std::abs(away.z)};
+        if (!found.isNearerThan(nearest)) continue;
+        nearest = found;
+        moved = foot + ahead * vecDot(away, ahead);
+      }
+    }
+  return moved;
+}
+
+RailEdges cutRailEdges(const PlanRail& rail, const PlanRail::Edges& piece, const StairsCutParts& marks) {
+  RailEdges edges = liftRailEdges(piece, rail.height);
   if (marks.empty()) return edges;
   std::array<std::optional<RailEdgeCurve>, 2> across;
   for (const int end : {0, 1}) across[end] = takeLineAcross(edges, end);
   for (const int side : {0, 1})
     for (RailEdgeCurve& curve : edges[side]) {
-      const SidesOfMarks sides(curve, edges[1 - side], marks, railHeight);
+      const SidesOfMarks sides(curve, edges[1 - side], rail, marks);
       const Interval params = curve.spatial->getEndParams();
       for (const int line : {0, 1}) {
         RailEdgeCurve::Passage& passage = curve.passages[line];

@@ -26,4 +26,8 @@ using RailEdges = std::array<std::vector<RailEdgeCurve>, 2>;  // without upright
 
 // All of a piece of a rail lies below. It outlives its edges.
 RailEdges liftRailEdges(const PlanRail::Edges& piece, double railHeight);
-RailEdges cutRailEdges(const PlanRail::Edges& piece, double railHeight, const StairsCutParts& marks);
+RailEdges cutRailEdges(const PlanRail& rail, const PlanRail::Edges& piece, const StairsCutParts& marks);
+
+// From what stands so far to the right of the path of a railing, square to it and to its height there. What stands over
+// the next flight belongs to that of its path. Without a path the place stays.
+XYZ moveToRailingPath(const RailingSweepPath* path, double offset, const XYZ& place);

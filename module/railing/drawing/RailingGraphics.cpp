@@ -8,13 +8,13 @@
 #include "frame/Categories.h"
 #include "frame/Warn.h"
 #include "railing/drawing/PlanCurves.h"
+#include "railing/drawing/RailEdgeCuts.h"
 #include "railing/drawing/RailingCutGraphics.h"
 #include "railing/drawing/RailingCuttingParams.h"
 #include "railing/drawing/RailingSymbolPlan.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/element/RailingSwitches.h"
 #include "railing/host/StairsRailingHostHelper.h"
-#include "railing/path/RailingSweepPath.h"
 #include "railing/symbol/BaseRailingSym.h"
 #include "railing/symbol/OlderRailingGenerators.h"
 #include "railing/type/BaseRailingAttr.h"
@@ -24,26 +24,6 @@
 // What a view shows of a railing.
 
 namespace {
-
-// Where the path of the railing passes a baluster, which may begin higher.
-XYZ findPlaceOnPath(const BaseRailingSym& symbol, const XYZ& foot) {
-  XYZ place = foot;
-  PlaceAtCutLine nearest;
-  const RailingSweepPath* path = symbol.getRailingSweepPath();
-  for (int i = 0; path && i < path->getSegmentCount(); ++i)
-    for (const auto& piece : path->getSegment(i)->getPieces()) {
-      const GCurve *plan = piece->getBoundedFlatCurve(), &spatial = *piece->getProjected3dCurve();
-      if (!plan) continue;
-      for (const double share : findFeetInPlan(*plan, spatial, foot)) {
-        const XYZ point = spatial.evaluate(share, true);
-        const PlaceAtCutLine found{.distance = vecLength2d(point - foot), .climb = std::abs(point.z - foot.z)};
-        if (!found.isNearerThan(nearest)) continue;
-        nearest = found;
-        place.z = point.z;
-      }
-    }
-  return place;
-}
 
 // Both sides of the cut mark of its stairs, each an instance of the symbol with graphics of its own.
 bool drawAtCutMark(const BaseRailing& railing, const RailingHostHelper& host, const RailingCuttingParams& params,
@@ -55,9 +35,10 @@ bool drawAtCutMark(const BaseRailing& railing, const RailingHostHelper& host, co
   const bool isOnComponents = isComponentStairsHost(host);
   const double top = host.getHostBaseElevation() + host.getHostHeight() + type->getRailingHeight();
 
+  const double offset = symbol.getBalusterOffset();
   const auto standsBehind = [&](int line, const XYZ& foot) {
-    const XYZ place = findPlaceOnPath(symbol, foot);
-    return liesBehindCutLine(*findCutPart(params.bottom->cutLoops, place), place, line);
+    const XYZ onPath = moveToRailingPath(symbol.getRailingSweepPath(), offset, foot);
+    return liesBehindCutLine(*findCutPart(params.bottom->cutLoops, onPath), atHeight(foot, onPath.z), line);
   };
   const auto standsOn = [&](const std::optional<RailingCutLevelParams>& side) {
     return side && railing.hasRailingSubelementByTag(side->instanceNumber);

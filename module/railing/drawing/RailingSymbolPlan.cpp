@@ -37,7 +37,9 @@ std::vector<PlanRail> getPlanRails(const BaseRailingSym& symbol, const BaseRaili
                      belowStyle,
                      aboveStyle,
                      type.getRailMaterialId(index),
-                     areFilled ? generator : nullptr});
+                     areFilled ? generator : nullptr,
+                     symbol.getRailingSweepPath(),
+                     symbol.getRailOffset(index)});
   }
   return rails;
 }
