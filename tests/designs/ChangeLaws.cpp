@@ -151,7 +151,7 @@ class WorkingDay {
 std::string findTracesOfChanges(const Design& design, const ADocument& document) {
   Pairs pairs(design, document);
   // Each design goes some of them, and each of those once more with any other one.
-  constexpr std::size_t share = 8;
+  constexpr std::size_t share = 12;
   const std::vector<const Detour*> detours = Outing(design, document).findDetours();
   Dice dice(static_cast<unsigned>(design.height * 1e6));
   for (std::size_t i = static_cast<std::size_t>(dice.pick(share)); i < detours.size(); i += share) {

@@ -9,6 +9,8 @@
 
 // What most detours are made of.
 
+class BaseRailing;
+
 using MaybeChange = std::optional<Change>;
 
 inline void refuseOn(Err error) {
@@ -67,22 +69,23 @@ inline MaybeChange shift(const XYZ& way, const std::function<void(ADocument& doc
                 [=](ADocument& document) { move(document, {.origin = -way}); }};
 }
 
-// Gives the element a new type, a copy of its own that is then edited.
+// A copy of its present one, which is then edited.
+template <class Type>
+void giveOwnType(Element& element, const WorkOn<Type>& edit) {
+  ADocument& document = *element.getDocument();
+  const auto& present = *document.get<ElementType>(element.getTypeId());
+  auto* copy = document.get<ElementType>(document.addSymbol(present.createIdenticalSymbol()));
+  copy->postDocAdd();
+  edit(*as<Type>(copy));
+  refuseOn(element.changeTypeId(copy->getId()));
+}
+
 template <class Type, class T>
 MaybeChange exchangeType(const T* element, const WorkOn<Type>& edit) {
   if (!element) return {};
   const ElementId old = element->getTypeId();
   return change<T>(
-      element,
-      [=](T& it) {
-        ADocument& document = *it.getDocument();
-        auto* copy =
-            document.get<ElementType>(document.addSymbol(document.get<ElementType>(old)->createIdenticalSymbol()));
-        copy->postDocAdd();
-        edit(*as<Type>(copy));
-        refuseOn(it.changeTypeId(copy->getId()));
-      },
-      [=](T& it) { refuseOn(it.changeTypeId(old)); });
+      element, [=](T& it) { giveOwnType<Type>(it, edit); }, [=](T& it) { refuseOn(it.changeTypeId(old)); });
 }
 
 // One of its values in the property editor, by a tenth, one more or to another choice. Texts and ids stay. An element
@@ -104,3 +107,5 @@ MaybeChange deleteLast(const Situation& situation) {
                 },
                 {}};
 }
+
+const BaseRailing* someRailing(const Situation& situation);  // on the lowest storey

@@ -33,6 +33,7 @@ struct Detour {
   bool isInEditMode = false;        // of the stairs, which is finished after each change
   const char* whyOneWay = nullptr;  // then only an undo takes it back
   bool changesNosings = false;      // which moves the foot of a winder that is measured by them
+  bool hasOwnTransactions = false;  // such as a command that edits the path of a rail
 
   Company companyIn(const Design& design) const {
     return changesNosings && design.construction.measuresWindersByNosings ? std::max(company, MovesEnds) : company;
@@ -45,4 +46,6 @@ std::vector<Detour> stairsDetours();
 std::vector<Detour> partDetours();
 std::vector<Detour> olderDetours();
 std::vector<Detour> railingDetours();
+std::vector<Detour> railingTypeDetours();
+std::vector<Detour> railDetours();
 std::vector<Detour> storeyDetours();

@@ -1,5 +1,6 @@
 #include "Tarvek/ParameterValue.h"
 #include "Tarvek/Vectors.h"
+#include "Velkin/Level.h"
 #include "designs/DetourTools.h"
 #include "fixtures/StairsSketcher.h"
 #include "frame/BuiltInParameters.h"
@@ -81,6 +82,61 @@ MaybeChange moveRiser(const Situation& situation) {
   return moveLine(riser, asUnitOrZero(vecCross(zAxis, right - left)) * 0.1);
 }
 
+// The side of a flight or landing.
+const CurveElem* someBoundary(const Situation& situation) {
+  const auto* stairs = theOlderStairs(situation.document, true);
+  if (!stairs) return nullptr;
+  const Arr<CurveElem*> lines = stairs->getSketchLines(StairsCurveData::Boundary);
+  const CurveElem* line = lines[situation.choice % lines.count()];
+  return as<GLine>(line->getGeomCurve()) ? line : nullptr;
+}
+
+// Risers that were drawn to end a hair beside it end on it afterwards.
+MaybeChange moveBoundary(const Situation& situation) {
+  const CurveElem* line = situation.design.place.roundedTo > 0 ? nullptr : someBoundary(situation);
+  if (!line) return {};
+  const auto [start, end] = line->getGeomCurve()->getEnds();
+  return moveLine(line->getId(), asUnitOrZero(vecCross(zAxis, end - start)) * 0.15);
+}
+
+MaybeChange raiseStringer(const Situation& situation) {
+  const CurveElem* line = someBoundary(situation);
+  const auto* stairs = theOlderStairs(situation.document, true);
+  if (!line || !stairs->hasAnyStringers()) return {};
+  const auto raise = [id = line->getId()](double height) {
+    return [=](Stairs_Legacy& it) {
+      it.getSketch()->startEditing();
+      it.setStringerCurveOverride(id, 0, height);
+      refuseOn(StairsSketcher(it).finish());
+    };
+  };
+  return change<Stairs_Legacy>(stairs, raise(0.2), raise(0));
+}
+
+template <std::int64_t parameter>
+MaybeChange toggleLabel(const Situation& situation) {
+  const auto* stairs = theOlderStairs(situation.document, true);
+  if (!stairs) return {};
+  return enter(stairs, parameter, IntegerParameterValue(!stairs->getParameterValue(ElementId(parameter))->asInteger()));
+}
+
+// On the storey above, for which there is a level meanwhile.
+MaybeChange repeatOlder(const Situation& situation) {
+  const auto* stairs = theOlderStairs(situation.document);
+  if (!stairs || stairs->getMultistoryTopId().isValid()) return {};
+  const double roof = stairs->getMaxHeight() + stairs->getHeight();
+  return change<Stairs_Legacy>(
+      stairs,
+      [=](Stairs_Legacy& it) {
+        it.setMultistoryTopId(it.getDocument()->addElement(makeOwner<Level>(it.getDocument(), roof)));
+      },
+      [](Stairs_Legacy& it) {
+        const ElementId level = it.getMultistoryTopId();
+        it.setMultistoryTopId(invalidElementId);
+        it.getDocument()->deleteElementAndChildren(level);
+      });
+}
+
 MaybeChange turnOlderUpsideDown(const Situation& situation) {
   const auto flip = [](Stairs_Legacy& stairs) { stairs.flipStairsOrientation(); };
   return change<Stairs_Legacy>(theOlderStairs(situation.document, true), flip, flip);
@@ -100,6 +156,11 @@ std::vector<Detour> olderDetours() {
       {"value of the type of an older stairs", changeValueOfType<Stairs_Legacy>},
       {"place of an older flight", moveRunLine, MovesEnds},
       {"riser of an older flight", moveRiser, MovesEnds},
+      {"boundary of an older stairs", moveBoundary, MovesEnds},
+      {"stringer of an older stairs", raiseStringer},
+      {"upper label of an older stairs", toggleLabel<LegacyStairsParameter::showUpLabel>},
+      {"lower label of an older stairs", toggleLabel<LegacyStairsParameter::showDownLabel>},
+      {"storeys of an older stairs", repeatOlder},
       {"direction of an older stairs", turnOlderUpsideDown, LastBackFirst},
   };
 }

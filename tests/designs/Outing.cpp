@@ -6,8 +6,11 @@
 #include "Velkin/DBViewPlan.h"
 #include "Velkin/Level.h"
 #include "designs/Building.h"
+#include "fixtures/Drawings.h"
+#include "fixtures/RailingFamilies.h"
 #include "frame/DocumentTypes.h"
 #include "legacy/stairs/Stairs_Legacy.h"
+#include "railing/type/HandRailType.h"
 #include "stairs/annotation/NumberSystem.h"
 #include "stairs/annotation/StairsPathElement.h"
 #include "stairs/annotation/StairsPathType.h"
@@ -26,8 +29,12 @@ std::multiset<std::string> tellNumbers(const ADocument& document) {
                std::to_string(stairs->getDesiredNumberOfRisers()) + " risers");
   for (const auto* run : document.all<StairsRun>())
     all.insert("a flight of " + std::to_string(run->getActualNumberOfRisers()));
-  for (const auto* stairs : document.all<Stairs_Legacy>())
+  const DBViewPlan plan(const_cast<ADocument*>(&document), document.all<Level>()[0]->getId());  // it does not change it
+  for (const auto* stairs : document.all<Stairs_Legacy>()) {
     all.insert(std::to_string(stairs->getNumRisers()) + " risers");
+    if (const auto graphics = plan.getGRep_Impl(stairs->getId()))
+      for (const std::string& label : Drawing(*graphics).texts) all.insert("the label " + label);
+  }
   if (const ADocWarnings* warnings = ADocWarnings::get(&document))
     for (const auto& warning : warnings->getKept().getAll())
       if (const auto message = warning->createBasicFailureMessage(&document, false))
@@ -46,6 +53,17 @@ void annotate(ADocument& document) {
       NumberSystem::create(
           &document, plan, HostOrLinkElementId(run),
           *document.get<StairsRun>(run)->getNumberSystemReference(StairsNumberSystemReferenceOption::Left));
+  });
+}
+
+void hangHandRails(ADocument& document) {
+  edit(document, "supports of hand rails", [&] {
+    const ElementId bracket = addBarSymbol(document, FamilySymbol::railSupportCategory, "bracket");
+    for (HandRailType* type : document.all<HandRailType>()) {
+      type->setSupportTypeId(bracket);
+      type->setSupportLayout(RailSupportsLayout::FixedDistance);
+      type->setSupportSpacing(2);
+    }
   });
 }
 
@@ -72,6 +90,7 @@ Outing::Outing(const Design& design, const ADocument& document)
   const bool isRepeated = design.numRisers % 3 == 0 && m_document->all<StairsElement>().count();
   if (isRepeated) repeatOnStoreys(*m_document, design);
   if (m_document->all<StairsElement>().count()) annotate(*m_document);
+  if (design.railing.hasHandRail) hangHandRails(*m_document);
 }
 
 std::vector<const Detour*> Outing::findDetours() const {
@@ -95,6 +114,7 @@ void Outing::carryOut(const Detour& detour, const Change::Work& work) {
   const auto editIt = [&] { edit(*m_document, detour.name, [&] { work(*m_document); }); };
   const Arr<StairsElement*> stairs = m_document->all<StairsElement>();
   try {
+    if (detour.hasOwnTransactions) return work(*m_document);
     if (!detour.isInEditMode || !stairs.count()) return editIt();
     StairsEditScope scope(m_document.get(), detour.name);
     scope.start(stairs[0]->getId());

@@ -8,6 +8,7 @@
 #include "Lumora/GVisitor.h"
 #include "Orbisk/Edge.h"
 #include "Orbisk/Plane.h"
+#include "Sorvik/FamilyInstance.h"
 #include "Sorvik/FamilySymbol.h"
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/ADocument.h"
@@ -26,7 +27,7 @@ namespace {
 
 bool isShown(const Element& element) {
   return as<StairsElement>(&element) || as<Stairs_Legacy>(&element) || as<BaseRailing>(&element) ||
-         as<ContinuousRail>(&element);
+         as<ContinuousRail>(&element) || FamilyUtil::isRailingSupport(&element);
 }
 
 // An arrow of an older stairs ends at the mark, which slants to the same side in a mirror image.

@@ -1,17 +1,18 @@
+#include "Tarvek/ParameterValue.h"
+#include "Tarvek/Vectors.h"
+#include "TolvaneDB/ParamEditing.h"
 #include "Velkin/CurveElem.h"
+#include "Velkin/Level.h"
 #include "Velkin/Sketch.h"
 #include "Velkin/SplitHelper.h"
 #include "designs/DetourTools.h"
+#include "frame/BuiltInParameters.h"
 #include "railing/element/BaseRailing.h"
-#include "railing/rail/ContinuousRail.h"
-#include "railing/type/BalusterInfo.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "railing/type/PostPattern.h"
 #include "stairs/element/StairsElement.h"
 
-namespace {
-
-// On the lowest storey. A stairs that is pinned to another one loses its own.
+// A stairs that is pinned to another one loses its own.
 const BaseRailing* someRailing(const Situation& situation) {
   Arr<BaseRailing*> all = situation.document.all<BaseRailing>();
   std::erase_if(all, [&](const BaseRailing* railing) {
@@ -21,18 +22,7 @@ const BaseRailing* someRailing(const Situation& situation) {
   return all.count() ? all[situation.choice % all.count()] : nullptr;
 }
 
-MaybeChange changeRailHeight(const Situation& situation) {
-  return situation.design.railing.exists
-             ? add(lastOf<BaseRailingAttr>(situation.document), &BaseRailingAttr::getTopRailHeight,
-                   &BaseRailingAttr::setTopRailHeight, 0.2)
-             : MaybeChange();
-}
-
-MaybeChange changeTopRail(const Situation& situation) {
-  const auto* railing = someRailing(situation);
-  return toggle(railing ? railing->getBaseRailingAttr() : nullptr, &BaseRailingAttr::getHasTopRail,
-                &BaseRailingAttr::setHasTopRail);
-}
+namespace {
 
 MaybeChange changeRailingType(const Situation& situation) {
   return exchangeType<BaseRailingAttr>(someRailing(situation), [](BaseRailingAttr& type) {
@@ -47,18 +37,77 @@ MaybeChange flipRailing(const Situation& situation) {
 }
 
 // Of one line of its path, given by the user.
-MaybeChange raisePart(const Situation& situation) {
+struct PartOverride {
+  RailingHeightCorrectionOption::Enum option = RailingHeightCorrectionOption::ByType;
+  RailingSlopeOption::Enum slope = RailingSlopeOption::ByHost;
+  double height = 0;
+};
+
+template <class Value>
+MaybeChange changePart(const Situation& situation, Value PartOverride::*field, Value value) {
   const auto* railing = someRailing(situation);
   if (!railing || railing->getPath().empty()) return {};
   const ElementId line = railing->getOverrideCurveElemId(situation.choice % railing->getPath().count());
-  auto option = RailingHeightCorrectionOption::ByType;
-  auto slope = RailingSlopeOption::ByHost;
-  double height = 0;
-  railing->getRailCurveOverride(line, option, slope, height);
+  const auto read = [=](const BaseRailing& it) {
+    PartOverride part;
+    it.getRailCurveOverride(line, part.option, part.slope, part.height);
+    return part;
+  };
+  const auto set = [=](Value to) {
+    return [=](BaseRailing& it) {
+      PartOverride part = read(it);
+      part.*field = to;
+      if (std::is_same_v<Value, double>)
+        part.option = part.height != 0 ? RailingHeightCorrectionOption::Custom : RailingHeightCorrectionOption::ByType;
+      it.setRailCurveOverride(line, part.option, part.slope, part.height);
+    };
+  };
+  return change<BaseRailing>(railing, set(value), set(read(*railing).*field));
+}
+
+MaybeChange raisePart(const Situation& situation) { return changePart(situation, &PartOverride::height, 0.2); }
+MaybeChange slopePart(const Situation& situation) {
+  const auto* railing = someRailing(situation);
+  return railing && railing->railingHasHost() ? changePart(situation, &PartOverride::slope, RailingSlopeOption::Flat)
+                                              : MaybeChange();
+}
+
+// At a step in height.
+MaybeChange joinParts(const Situation& situation) {
+  const auto* railing = someRailing(situation);
+  if (!railing || railing->getPath().count() < 2) return {};
+  const int first = situation.choice % (railing->getPath().count() - 1);
+  const ElementId a = railing->getOverrideCurveElemId(first), b = railing->getOverrideCurveElemId(first + 1);
+  if (railing->findRailCurveOverride(a) >= 0) return {};  // the user has given it a height
+  const auto join = [=](RailingHeightCorrectionOption::Enum height, RailingPathCurveJoinOption::Enum option) {
+    return [=](BaseRailing& it) {
+      it.setRailCurveOverride(a, height, RailingSlopeOption::ByHost, 0.3);
+      it.setRailCurveConnectionOverride(a, b, option);
+    };
+  };
+  using enum RailingPathCurveJoinOption::Enum;
+  const std::array options{ExtendRailsToMeet, AddVerticalOrHorizontalSegments, NoConnector};
   return change<BaseRailing>(
       railing,
-      [=](BaseRailing& it) { it.setRailCurveOverride(line, RailingHeightCorrectionOption::Custom, slope, 0.2); },
-      [=](BaseRailing& it) { it.setRailCurveOverride(line, option, slope, height); });
+      join(RailingHeightCorrectionOption::Custom, options[static_cast<std::size_t>(situation.choice) % options.size()]),
+      join(RailingHeightCorrectionOption::ByType, RailingPathCurveJoinOption::ByType));
+}
+
+MaybeChange changeValueOfRailing(const Situation& situation) {
+  return changeAnyValue(someRailing(situation), situation.choice);
+}
+
+MaybeChange changeLevel(const Situation& situation) {
+  const auto* railing = someRailing(situation);
+  if (!railing || railing->railingHasHost()) return {};
+  const Arr<Level*> levels = situation.document.all<Level>();
+  const ElementId old = railing->getAssocLevelId(), other = levels[levels[0]->getId() == old ? 1 : 0]->getId();
+  const auto put = [](ElementId level) {
+    return [=](BaseRailing& it) {
+      refuseOn(editParameter(it, ElementId(RailingParameter::baseLevel), ElementIdParameterValue(level)));
+    };
+  };
+  return change<BaseRailing>(railing, put(other), put(old));
 }
 
 // A flight or landing that repeats on storeys takes no new railing.
@@ -71,24 +120,83 @@ MaybeChange takeOffHost(const Situation& situation) {
       [host = railing->getHostId()](BaseRailing& it) { it.setHostId(host); });
 }
 
-// Along its first line, in the sketch.
+// -- In its sketch
+
+const BaseRailing* someDrawnRailing(const Situation& situation) {
+  const auto* railing = someRailing(situation);
+  return railing && !railing->isRegisteredRailing() ? railing : nullptr;
+}
+
+struct DrawnLine {
+  ElementId id;
+  int start;  // of the curve, in the order of the path
+  XYZ from, to;
+};
+
+// Up to the first curved one.
+std::vector<DrawnLine> findStraightLines(const BaseRailing* railing) {
+  Arr<DirectedCurveElem> chain;
+  if (!railing || railing->gatherSketchCurves(chain, true) != ErrCode::ok) return {};
+  std::vector<DrawnLine> lines;
+  for (const DirectedCurveElem& each : chain) {
+    const GCurve& curve = *railing->getOther<CurveElem>(each.id)->getGeomCurve();
+    if (!as<GLine>(&curve)) break;
+    lines.push_back({each.id, each.reversed, curve.getEnd(each.reversed), curve.getEnd(!each.reversed)});
+  }
+  return lines;
+}
+
+WorkOn<BaseRailing> redraw(const std::vector<DrawnLine>& lines) {
+  return [=](BaseRailing& railing) {
+    railing.getSketch()->startEditing();
+    for (const auto& [id, start, from, to] : lines)
+      CDUtil::setLineEnds(*railing.getOther<CurveElem>(id), start ? to : from, start ? from : to);
+    refuseOn(railing.getSketch()->finishEditing());
+  };
+}
+
+// One that follows a side of a stairs is on its own from then on.
+template <bool isOfStairs>
 MaybeChange drawLonger(const Situation& situation) {
   const auto* railing = someRailing(situation);
-  if (!railing || railing->isRegisteredRailing() || railing->getPath().empty()) return {};
-  const DirectedCurveElem first = railing->getSketchBegining();
-  const auto* line = situation.document.get<CurveElem>(first.id);
-  if (!line || !as<GLine>(line->getGeomCurve())) return {};
-  const auto [start, end] = line->getGeomCurve()->getEnds();
-  const XYZ longer = (end - start) * (first.reversed ? 1.1 : 0.9);
-  const auto draw = [=, id = first.id](const XYZ& from, const XYZ& to) {
-    return [=](BaseRailing& it) {
-      it.getSketch()->startEditing();
-      CDUtil::setLineEnds(*it.getOther<CurveElem>(id), from, to);
-      refuseOn(it.getSketch()->finishEditing());
-    };
-  };
-  return change<BaseRailing>(railing, first.reversed ? draw(start, start + longer) : draw(end - longer, end),
-                             draw(start, end));
+  if (!railing || railing->isRegisteredRailing() != isOfStairs) return {};
+  std::vector<DrawnLine> lines = findStraightLines(railing);
+  if (lines.empty()) return {};
+  lines.resize(1);
+  std::vector<DrawnLine> longer = lines;
+  longer[0].from -= (lines[0].to - lines[0].from) * 0.1;
+  return change<BaseRailing>(railing, redraw(longer), redraw(lines));
+}
+
+MaybeChange dragCorner(const Situation& situation) {
+  const auto* railing = someDrawnRailing(situation);
+  std::vector<DrawnLine> lines = findStraightLines(railing);
+  if (lines.size() < 2) return {};
+  lines.resize(2);
+  std::vector<DrawnLine> dragged = lines;
+  dragged[0].to += {0.3, 0.2, 0};
+  dragged[1].from += {0.3, 0.2, 0};
+  return change<BaseRailing>(railing, redraw(dragged), redraw(lines));
+}
+
+// Another line at its beginning, round a corner.
+MaybeChange addLine(const Situation& situation) {
+  const auto* railing = someDrawnRailing(situation);
+  const std::vector<DrawnLine> lines = findStraightLines(railing);
+  if (lines.empty()) return {};
+  const XYZ start = lines[0].from, side = asUnitOrZero(vecCross(zAxis, lines[0].to - start)) * 2;
+  return change<BaseRailing>(
+      railing,
+      [=](BaseRailing& it) {
+        it.getSketch()->startEditing();
+        it.getSketch()->drawCurve(makeOwner<GLine>(start + side, start));
+        refuseOn(it.getSketch()->finishEditing());
+      },
+      [=](BaseRailing& it) {
+        it.getSketch()->startEditing();
+        it.getDocument()->deleteElementAndChildren(it.getSketch()->getAllElements().back());
+        refuseOn(it.getSketch()->finishEditing());
+      });
 }
 
 MaybeChange splitRailing(const Situation& situation) {
@@ -104,15 +212,18 @@ MaybeChange splitRailing(const Situation& situation) {
 std::vector<Detour> railingDetours() {
   using enum Detour::Company;
   return {
-      {"rail height", changeRailHeight},
-      {"top rail", changeTopRail},
       {"type of a railing", changeRailingType},
-      {"value of the type of a railing", changeValueOfType<BaseRailing>},
-      {"value of the type of a rail", changeValueOfType<ContinuousRail>},
       {"side of a railing", flipRailing},
+      {"value of a railing", changeValueOfRailing},
+      {"level of a railing", changeLevel},
       {"height of a part of a railing", raisePart},
+      {"slope of a part of a railing", slopePart},
+      {"joint of a railing", joinParts, LastBackFirst},
       {"host of a railing", takeOffHost, LastBackFirst},
-      {"length of a drawn railing", drawLonger, LastBackFirst},
+      {"length of a drawn railing", drawLonger<false>, LastBackFirst},
+      {"corner of a drawn railing", dragCorner, LastBackFirst},
+      {"another line of a drawn railing", addLine, LastBackFirst},
+      {"length of a railing of a stairs", drawLonger<true>, Alone, false, "it no longer follows the stairs"},
       {"number of railings", deleteLast<BaseRailing>, Alone, false, "a new one is drawn by hand"},
       {"one railing", splitRailing, Alone, false, "two pieces stay two"},
   };
