@@ -13,6 +13,7 @@
 #include "Velkin/Level.h"
 #include "Velkin/PlaneRef.h"
 #include "Velkin/Sketch.h"
+#include "Velkin/SketchPlane.h"
 
 RUNTIME_CLASS_IMPL(CeilingAndFloor, 1, makeADDEntry("m_sketchId", &Self::m_sketchId),
                    makeADDEntry("m_rise", &Self::m_rise), makeADDEntry("m_slopePoint", &Self::m_slopePoint))
@@ -75,6 +76,12 @@ CeilingAndFloor* CeilingAndFloor::add(Owner<CeilingAndFloor> loose, const OwnerA
 
 Sketch* CeilingAndFloor::getSketch() const { return getOther<Sketch>(m_sketchId); }
 SketchHelper* CeilingAndFloor::getSketchHelper() { return keepHelper<SlabSketchHelper>(); }
+
+void CeilingAndFloor::setLevel(const Level& level) {
+  HostObj::setLevel(level);
+  SketchPlane* plane = getSketch() ? getSketch()->getSketchPlane() : nullptr;
+  if (plane) plane->setPlaneRef(newOnDatumPlaneRef(level));
+}
 
 void CeilingAndFloor::setSlope(const XYZ& rise, const XYZ& point) {
   setField(m_rise, atHeight(rise, 0), AtomKind::redoGeometry);

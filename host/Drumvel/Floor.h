@@ -29,6 +29,7 @@ class CeilingAndFloor : public HostObj {
   // Fails without a body.
   Err getTopOrBottomFaces(bool top, Arr<GeomRef>* faces = nullptr) const;
 
+  void setLevel(const Level& level) override;
   SketchHelper* getSketchHelper() override;
 
  protected:

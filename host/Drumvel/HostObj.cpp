@@ -6,6 +6,7 @@
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/GeomStep.h"
+#include "TolvaneDB/PasteHelper.h"
 #include "TolvaneDB/RegenStep.h"
 #include "TolvaneDB/StyleSettings.h"
 #include "TolvaneDB/TransformMoveHelper.h"
@@ -24,6 +25,18 @@ class HostObjGStep : public GeomStep {
   Err regen(Element* element) override {
     auto* host = as<HostObj>(element);
     return host ? host->buildBody(*host->getGeometryForWrite()) : ErrCode::failed;
+  }
+};
+
+// Pasted to another storey, it belongs to the level there.
+class HostObjPasteHelper : public PasteHelper {
+ public:
+  using PasteHelper::PasteHelper;
+  Err replaceDummyParents(ADocument*, const ElementIdSet&, const FindNewHostArgs* args) override {
+    auto& host = static_cast<HostObj&>(*getElement());
+    const ElementId* other = args ? args->newIds.lookup(host.getAssocLevelId()) : nullptr;
+    if (const auto* level = other ? host.getOther<Level>(*other) : nullptr) host.setLevel(*level);
+    return ErrCode::ok;
   }
 };
 
@@ -53,6 +66,12 @@ HostObj::HostObj(const ControlledDocAccess& access, ElementId levelId) : Element
 double HostObj::getReferenceElevation() const {
   const auto* level = getOther<Level>(getAssocLevelId());
   return (level ? level->getElevation() : 0) + m_offset;
+}
+
+void HostObj::setLevel(const Level& level) {
+  const double height = getReferenceElevation();
+  setAssocLevelId_Internal(level.getId());
+  setOffset(height - level.getElevation());
 }
 
 void HostObj::setCompoundStructure(const CompoundStructure& structure) {
@@ -101,3 +120,4 @@ void HostObj::addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* 
 }
 
 MoveHelper* HostObj::getMoveHelper() { return keepHelper<TransformMoveHelper<HostObj, AtomKind::element>>(); }
+PasteHelper* HostObj::getPasteHelper() { return keepHelper<HostObjPasteHelper>(); }

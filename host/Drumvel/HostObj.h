@@ -3,6 +3,8 @@
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/PickPredicate.h"
 
+class Level;
+
 // The layers of a floor, wall or roof, from the outside inwards.
 struct CompoundStructureLayer {
   RUNTIME_RECORD(CompoundStructureLayer, NoBase)
@@ -36,7 +38,8 @@ class HostObj : public Element {
 
   double getOffset() const { return m_offset; }
   void setOffset(double offset) { setField(m_offset, offset, AtomKind::redoGeometry); }
-  double getReferenceElevation() const;  // level + offset
+  double getReferenceElevation() const;       // level + offset
+  virtual void setLevel(const Level& level);  // at the same height
   // Null without layers.
   const CompoundStructure* getCompoundStructure_() const {
     return m_structure.getLayers().empty() ? nullptr : &m_structure;
@@ -54,6 +57,7 @@ class HostObj : public Element {
   void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
                           ElementIdSet* weak) const override;
   MoveHelper* getMoveHelper() override;
+  PasteHelper* getPasteHelper() override;
 
  protected:
   const CompoundStructure& getStructure() const { return m_structure; }

@@ -42,9 +42,14 @@ Err pasteElementsToLevel(ADocument* document, const ElementIdSet& ids, ElementId
   return pasteElements(
       document, ids,
       [&](const crs::Map<ElementId, ElementId>& copies, crs::Map<ElementId, ElementId>& standIns) {
-        for (const auto& [original, copy] : copies)
-          if (auto heights = HeightHelper::createHelper(document->getElement(copy)))
+        for (const auto& [original, id] : copies) {
+          Element* copy = document->getElement(id);
+          if (auto heights = HeightHelper::createHelper(copy)) {
             if (!raiseLevelsOf(*heights, *document, rise)) return ErrCode::failed;
+          } else if (copy->getAssocLevelId().isValid()) {
+            if (const Err err = copy->move({0, 0, rise}, nullptr)) return err;
+          }
+        }
         const Arr<Level*> levels = findAllLevels(*document);
         for (const Level* level : levels)
           standIns.emplace(level->getId(), findNearestLevel(levels, level->getElevation() + rise)->getId());

@@ -7,6 +7,7 @@
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/MoveElements.h"
 #include "Velkin/LinkInstance.h"
+#include "Velkin/PasteToLevel.h"
 #include "fixtures/OlderDocument.h"
 #include "railing/host/RailingHostHelper.h"
 
@@ -86,6 +87,43 @@ TEST_F(FreeRailingTest, ItRisesMovesAndGoesWithAWallASweepAToposolidOrTheGround)
     document.deleteElementAndChildren(host);
     EXPECT_TRUE(document.all<BaseRailing>().empty());
   }
+}
+
+// The storeys differ in height, and one of the hosts stands on the level below.
+TEST_F(FreeRailingTest, ItGoesWithAFloorOrWallThatIsPastedToAnotherStorey) {
+  type = BarRailingType(document).id;
+  const ElementId ground = document.addElement(makeOwner<Level>(&document, 1.)),
+                  upper = document.addElement(makeOwner<Level>(&document, 21.));
+  OwnerArr<CurveLoop> outline;
+  outline.append(owned(closedPolyline({{0, -1, 0}, {8, -1, 0}, {8, 1, 0}, {0, 1, 0}})));
+  const struct {
+    ElementId host;
+    double top, topOfCopy, whenRaised;
+  } cases[] = {
+      {CeilingAndFloor::create<Floor>(&document, level, outline, 1)->getId(), 10.5, 21.5, 22.5},
+      {document.addElement(makeOwner<VWall>(&document, level, GLine({0, 0, 0}, {8, 0, 0}), 4., 1.)), 14.5, 25.5, 26.5},
+      {CeilingAndFloor::create<Floor>(&document, ground, outline, 1)->getId(), 1.5, 12.5, 12.5}};
+  const auto expectFoot = [&](ElementId railing, double height) {
+    regenerate();
+    EXPECT_EQ(show(balustersOf(*document.get<BaseRailing>(railing)).at(0).foot), show(XYZ(1, 0, height)));
+  };
+  for (const auto& [host, top, topOfCopy, whenRaised] : cases) {
+    document.get<HostObj>(host)->setOffset(0.5);
+    const ElementId railing = add(polyline({{1, 0, 10}, {3, 0, 10}})).getId();
+    document.get<BaseRailing>(railing)->setHostId(host);
+    regenerate();
+    crs::Map<ElementId, ElementId> copies;
+    ASSERT_EQ(pasteElementsToLevel(&document, {host}, level, upper, copies), ErrCode::ok);
+    expectFoot(copies[railing], topOfCopy);
+    document.get<Level>(upper)->setElevation(22);
+    expectFoot(copies[railing], whenRaised);
+    document.get<Level>(upper)->setElevation(21);
+    expectFoot(railing, top);
+    document.deleteElementAndChildren(host);
+    expectFoot(copies[railing], topOfCopy);
+  }
+  document.deleteElementAndChildren(ground);
+  EXPECT_EQ(document.all<Floor>().count(), 2) << "no copy has anything left there";
 }
 
 TEST_F(FreeRailingTest, ItGoesWithTheCurveOfItsWall) {
