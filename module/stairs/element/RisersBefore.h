@@ -18,15 +18,18 @@ struct RisersBefore {
   }
 };
 
-// Where the user last left the risers of a stairs higher than its type wants them: at that height and by that greatest
-// riser height they stay so, also when the stairs comes back from others.
+// Where the user left the risers of a stairs higher than its type wants them: at that height and by that greatest riser
+// height they stay so, also when the stairs comes back from others, unless it was asked for another number meanwhile.
 struct HigherRisers {
   static constexpr bool storedAsNumbers = true;
 
   double height = 0, greatestRiserHeight = 0;
+  double numSpanned = 0, numberAsked = 0;  // as above
+  double numRisers = 0;
 
-  bool operator==(const HigherRisers&) const = default;
-  bool isAt(double otherHeight, double otherGreatest) const {
-    return doublesAlmostEqual(height, otherHeight) && doublesAlmostEqual(greatestRiserHeight, otherGreatest);
+  bool isLike(const HigherRisers& other) const {
+    return doublesAlmostEqual(height, other.height) &&
+           doublesAlmostEqual(greatestRiserHeight, other.greatestRiserHeight) && numSpanned == other.numSpanned &&
+           numberAsked == other.numberAsked;
   }
 };

@@ -285,6 +285,7 @@ class StairsElement : public Element {
   std::optional<RisersBefore> describeRisers() const;  // none without components
   void rememberRisers();
   void rememberHigherRisers();  // those that it has now
+  HigherRisers describeRisersAt(double height, double greatestRiserHeight) const;
   bool returnToRisersBefore();  // false when the stairs never had these
   static StairsElement* create_(ADocument* document, ElementId stairsTypeId, bool dummy, bool transient);
   void createModelGRep();  // an instance of each component for each storey and level
@@ -316,8 +317,8 @@ class StairsElement : public Element {
   int m_numberOfRisersAsked = 0;     // which the components should span at least; 0: as many as they do
   Arr<RisersBefore> m_risersBefore;  // the latest last
   double m_heightOfRisers = 0;       // which the riser height was made to divide; 0: older documents do not tell
-  HigherRisers m_higherRisers;
-  int m_triserNumberBaseIndex = 1;  // of the numbers on treads and risers
+  Arr<HigherRisers> m_higherRisers;  // the latest last
+  int m_triserNumberBaseIndex = 1;   // of the numbers on treads and risers
   bool m_isEdited = false;
   bool m_isPinned = true;
   bool m_railingsCreated = false;

@@ -21,6 +21,14 @@ namespace {
 constexpr int consistencyWarning = 5;  // severity
 constexpr double largestOffset = 10000;
 
+// The oldest make room.
+template <class T>
+void appendToMemory(Arr<T>& memory, const T& risers) {
+  constexpr int mostRemembered = 100;
+  if (memory.count() == mostRemembered) memory.removeAt(0);
+  memory.append(risers);
+}
+
 // Those of flights that were given a riser height and follow another height of their storey.
 int countRisersThatFollow(double height, double greatestRiserHeight, double given) {
   return std::max(RiserCount::needed(height, std::max(greatestRiserHeight, given)), RiserCount::nearest(height, given));
@@ -91,7 +99,6 @@ void StairsElement::setDesiredNumberOfRisers_(int count) {
   preTouchElement();
   markAtomTouched(AtomKind::parameter, StairsParameter::desiredNumberOfRisers);
   rememberRisers();
-  changeField(m_higherRisers, HigherRisers());
   const StairsType* type = getStairsType();
   const bool isExpected = type && count == countRisersOverHeight(*type);
   setUserChangedRiserHeight(!isExpected);  // else it is as if nobody had asked for one
@@ -106,9 +113,11 @@ bool StairsElement::hasFlightsThatFollow() const {
 int StairsElement::countRisersOverHeight(const StairsType& type) const {
   const double greatest = type.getMaxRiserHeight();
   if (!hasFlightsThatFollow()) {
-    const int numHeld = m_numberOfRisersAsked ? m_numberOfRisersAsked : m_actualNumberOfRisers;
-    if (numHeld > 0 && m_higherRisers.isAt(m_stairsHeight, greatest)) return numHeld;
-    return std::max(RiserCount::needed(m_stairsHeight, greatest), numHeld);
+    const HigherRisers here = describeRisersAt(m_stairsHeight, greatest);
+    for (const HigherRisers& risers : m_higherRisers)
+      if (risers.isLike(here)) return static_cast<int>(risers.numRisers);
+    return std::max(RiserCount::needed(m_stairsHeight, greatest),
+                    m_numberOfRisersAsked ? m_numberOfRisersAsked : m_actualNumberOfRisers);
   }
   return countRisersThatFollow(m_stairsHeight, greatest, getGivenRiserHeight());
 }
@@ -133,9 +142,18 @@ bool StairsElement::hasRisersOfItsHeight() const {
 void StairsElement::rememberHigherRisers() {
   const StairsType* type = getStairsType();
   if (!type || getStairsRunsAndLandings().empty()) return;
-  const double greatest = type->getMaxRiserHeight();
-  if (RiserCount::isHigher(m_actualRiserHeight, greatest))
-    changeField(m_higherRisers, HigherRisers{.height = getHeightOfRisers(), .greatestRiserHeight = greatest});
+  const HigherRisers risers = describeRisersAt(getHeightOfRisers(), type->getMaxRiserHeight());
+  preTouchElement();
+  std::erase_if(m_higherRisers, [&](const HigherRisers& other) { return other.isLike(risers); });
+  if (RiserCount::isHigher(m_actualRiserHeight, risers.greatestRiserHeight)) appendToMemory(m_higherRisers, risers);
+}
+
+HigherRisers StairsElement::describeRisersAt(double height, double greatestRiserHeight) const {
+  return {.height = height,
+          .greatestRiserHeight = greatestRiserHeight,
+          .numSpanned = double(m_actualNumberOfRisers),
+          .numberAsked = double(m_numberOfRisersAsked),
+          .numRisers = double(RiserCount::whole(height, m_actualRiserHeight))};
 }
 
 void StairsElement::followHeight() {
@@ -191,10 +209,8 @@ std::optional<RisersBefore> StairsElement::describeRisers() const {
 void StairsElement::rememberRisers() {
   const std::optional<RisersBefore> risers = describeRisers();
   if (!risers) return;
-  constexpr int mostRemembered = 100;
   preTouchElement();
-  if (m_risersBefore.count() == mostRemembered) m_risersBefore.removeAt(0);
-  m_risersBefore.append(*risers);
+  appendToMemory(m_risersBefore, *risers);
 }
 
 bool StairsElement::returnToRisersBefore() {

@@ -124,6 +124,16 @@ TEST_F(StairsTest, HigherRisersStayAtTheirHeightAndInACopy) {
     EXPECT_EQ(risersOf(it), "25 risers of 0.4 over 10");
     edit([&] { it.changeTypeId(standard->getId()); });
     EXPECT_EQ(risersOf(it), "17 risers of 0.588235 over 10");
+    // Also when another number was tried meanwhile, or when they were left higher elsewhere, too.
+    setLevels(0, 12);
+    for (const int count : {25, 24}) edit([&] { it.setDesiredNumberOfRisers(count); });
+    for (const double greatest : {0.4, 0.5}) {
+      edit([&] { standard->setMaxRiserHeight(greatest); });
+      setLevels(0, greatest < 0.5 ? 13 : 12);
+    }
+    EXPECT_EQ(risersOf(it), "24 risers of 0.5 over 12");
+    setLevels(0, 10);
+    EXPECT_EQ(risersOf(it), "17 risers of 0.588235 over 10");
   }
 }
 
