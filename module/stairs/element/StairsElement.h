@@ -74,6 +74,8 @@ class StairsElement : public Element {
   // Divides the height anew, after that or the type has changed. Posts a failure when the risers would be too low.
   void followHeight();
   void forgetRisers();  // the stairs is made anew
+  // Before its height or type changes, and once its type wants others: then it finds the present ones again.
+  void rememberHigherRisers();
   // On a new storey it gets no higher risers than the other one has, and follows further heights as that does.
   void startWithRisersOf(const StairsElement& other);
   // As a storey whose flights follow its height. What was taken back does not count.
@@ -284,7 +286,6 @@ class StairsElement : public Element {
   void countBy(int numberAsked, double givenRiserHeight);
   std::optional<RisersBefore> describeRisers() const;  // none without components
   void rememberRisers();
-  void rememberHigherRisers();  // those that it has now
   HigherRisers describeRisersAt(double height, double greatestRiserHeight) const;
   bool returnToRisersBefore();  // false when the stairs never had these
   static StairsElement* create_(ADocument* document, ElementId stairsTypeId, bool dummy, bool transient);

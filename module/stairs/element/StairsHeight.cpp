@@ -143,9 +143,13 @@ void StairsElement::rememberHigherRisers() {
   const StairsType* type = getStairsType();
   if (!type || getStairsRunsAndLandings().empty()) return;
   const HigherRisers risers = describeRisersAt(getHeightOfRisers(), type->getMaxRiserHeight());
+  const bool areHigher = RiserCount::isHigher(m_actualRiserHeight, risers.greatestRiserHeight);
+  const auto known = std::ranges::find_if(m_higherRisers, [&](const auto& other) { return other.isLike(risers); });
+  const bool areKnown = known != m_higherRisers.end();
+  if (areHigher ? areKnown && known->numRisers == risers.numRisers : !areKnown) return;
   preTouchElement();
-  std::erase_if(m_higherRisers, [&](const HigherRisers& other) { return other.isLike(risers); });
-  if (RiserCount::isHigher(m_actualRiserHeight, risers.greatestRiserHeight)) appendToMemory(m_higherRisers, risers);
+  if (areKnown) m_higherRisers.erase(known);
+  if (areHigher) appendToMemory(m_higherRisers, risers);
 }
 
 HigherRisers StairsElement::describeRisersAt(double height, double greatestRiserHeight) const {

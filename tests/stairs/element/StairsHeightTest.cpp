@@ -2,6 +2,7 @@
 #include "Tarvek/Exceptions.h"
 #include "TolvaneDB/CopyElements.h"
 #include "stairs/element/RiserCount.h"
+#include "stairs/element/StairsEditScope.h"
 #include "stairs/element/StairsFixture.h"
 
 TEST_F(StairsTest, NewStairsHasItsDefaults) {
@@ -135,6 +136,14 @@ TEST_F(StairsTest, HigherRisersStayAtTheirHeightAndInACopy) {
     setLevels(0, 10);
     EXPECT_EQ(risersOf(it), "17 risers of 0.588235 over 10");
   }
+  // In the edit mode they follow a value of the type, too.
+  edit([&] { standard->setMaxRiserHeight(0.55); });
+  StairsEditScope scope(&document, "Stairs");
+  scope.start(stairs.getId());
+  edit([&] { standard->setMaxRiserHeight(0.4); });
+  EXPECT_EQ(risersOf(stairs), "25 risers of 0.4 over 10");
+  edit([&] { standard->setMaxRiserHeight(0.55); });
+  EXPECT_EQ(risersOf(stairs), "17 risers of 0.588235 over 10");
 }
 
 TEST_F(StairsTest, TopBelowBaseIsRefused) {
