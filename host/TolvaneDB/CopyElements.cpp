@@ -2,6 +2,7 @@
 
 #include "Tarvek/Engine.h"
 #include "Tarvek/Trf.h"
+#include "TolvaneDB/ADocWarnings.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Command.h"
 #include "TolvaneDB/DeletionArgs.h"
@@ -66,10 +67,19 @@ Err findNewParents(ADocument* document, const IdMap& newIds, const IdMap& standI
   return ErrCode::ok;
 }
 
-// What the originals have yet to follow, their copies have to follow too.
-void inheritTouchedAtoms(Regeneration& regeneration, const IdMap& newIds) {
-  for (const Atom& atom : Arr<Atom>(regeneration.pendingWork().touched))
-    if (const ElementId* copy = newIds.lookup(atom.id)) regeneration.markAtomTouched({atom.kind, *copy, atom.third});
+void copyWarnings(ADocument& document, const IdMap& newIds) {
+  const ADocWarnings* warnings = ADocWarnings::get(&document);
+  if (!warnings) return;
+  OwnerArr<PostedWarning> copies;
+  for (const Owner<PostedWarning>& warning : warnings->getKept().getAll()) {
+    ElementIdSet ids;
+    warning->elemsPosted(ids);
+    if (ids.empty() || !std::ranges::all_of(ids, [&](ElementId id) { return newIds.contains(id); })) continue;
+    Owner<PostedWarning> copy = warning->internalCopy();
+    remapElementIds(*copy, newIds);
+    copies.append(std::move(copy));
+  }
+  for (const Owner<PostedWarning>& copy : copies) copy->updateWarning(&document, true);
 }
 
 }  // namespace
@@ -99,8 +109,12 @@ Err copyElementsInPlace(ADocument* document, const ElementIdSet& ids, IdMap& new
   }
 
   ElementIdSet pasted;
-  for (Owner<Element>& copy : copies) pasted.insert(document->addElement(std::move(copy)));
-  inheritTouchedAtoms(document->regeneration(), newIds);
+  {
+    const RegenStepRepository::NoSteps areSettled(document->getRegenStepRepository());
+    for (Owner<Element>& copy : copies) pasted.insert(document->addElement(std::move(copy)));
+  }
+  document->regeneration().onElementsCopied(newIds);
+  copyWarnings(*document, newIds);
   for (const auto& [id, newId] : newIds)
     if (document->regeneration().pendingWork().deferredDeletions.contains(id)) document->deleteElementDeferred(newId);
   for (ElementId id : pasted) {

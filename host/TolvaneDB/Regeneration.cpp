@@ -290,6 +290,23 @@ void Regeneration::onElementAdded(ElementId id) {
   if (m_repository->queuesNewElements()) queue(id);
 }
 
+// A copy is as settled as its original. It follows what that has yet to follow, and makes its solids and graphics,
+// which are not copied.
+void Regeneration::onElementsCopied(const crs::Map<ElementId, ElementId>& newIds) {
+  for (const Atom& atom : Arr<Atom>(m_pending.touched))
+    if (const ElementId* copy = newIds.lookup(atom.id)) markAtomTouched({atom.kind, *copy, atom.third});
+  for (const auto& [atom, stepClass] : std::set(m_pending.leftOver))
+    if (const ElementId* copy = newIds.lookup(atom.id))
+      m_pending.leftOver.emplace(Atom(atom.kind, *copy, atom.third), stepClass);
+  for (const auto& [original, copy] : newIds) {
+    if (const auto queued = m_pending.queued.find(original); queued != m_pending.queued.end())
+      queue(copy, queued->second);
+    if (m_pending.inDoubt.contains(original)) leaveInDoubt(copy);
+    for (const Owner<GeomStep>& step : m_document.getElement(copy)->getGeomSteps().all()) onGeomStepAdded(*step);
+    m_pending.leftOver.emplace(Atom(AtomKind::element, copy), nullptr);
+  }
+}
+
 void Regeneration::onElementChanged(ElementId id) {
   noteAct();
   m_graph->onChanged(id);

@@ -100,6 +100,7 @@ class Regeneration {
   // The document reports what could change an element's steps or their parents: announcements, additions, removals and
   // rollbacks.
   void onElementAdded(ElementId id);
+  void onElementsCopied(const crs::Map<ElementId, ElementId>& newIds);
   void onElementChanged(ElementId id);
   void onElementRemoved(ElementId id);
   void onGeomStepAdded(const GeomStep& step);

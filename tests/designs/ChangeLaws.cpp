@@ -84,6 +84,7 @@ class WorkingDay {
         doIt(errand);
         if (!m_faults.empty()) break;
       }
+      if (m_faults.empty()) tryCopies();
       while (!m_open.empty() && m_faults.empty()) takeBack();
     } catch (const RefusedDesign& refusal) {
       m_faults = refusal.what();
@@ -135,6 +136,15 @@ class WorkingDay {
     note("taken back", *last.detour);
     m_outing.carryOut(*last.detour, last.change.takeBack);
     m_faults = last.before.findDifferences(m_outing.look());
+  }
+
+  void tryCopies() {
+    const std::size_t numEntries = m_outing.numEntries();
+    const Appearance before = m_outing.look();
+    m_outing.replaceByCopies();
+    m_faults = before.findDifferences(m_outing.look());
+    if (!m_faults.empty()) m_diary += ", all copied";
+    m_outing.undoTo(numEntries);
   }
 
   void note(const char* what, const Detour& detour) {

@@ -11,5 +11,6 @@ struct Design;
 std::string findTracesOfChanges(const Design& design, const ADocument& document);
 
 // The same for a working day of many changes on which some are tried out only, some undone and made again, and the
-// drawing is saved and loaded in between. DESIGN_CHANGES is their number.
+// drawing is saved and loaded in between. DESIGN_CHANGES is their number. Once they are made, copies look like what was
+// copied.
 std::string findTracesOfWorkingDay(const Design& design, const ADocument& document);

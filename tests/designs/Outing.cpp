@@ -1,6 +1,7 @@
 #include "designs/Outing.h"
 
 #include "TolvaneDB/ADocWarnings.h"
+#include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/UndoStack.h"
 #include "Velkin/DBViewPlan.h"
@@ -10,6 +11,7 @@
 #include "fixtures/RailingFamilies.h"
 #include "frame/DocumentTypes.h"
 #include "legacy/stairs/Stairs_Legacy.h"
+#include "railing/element/BaseRailing.h"
 #include "railing/type/HandRailType.h"
 #include "stairs/annotation/NumberSystem.h"
 #include "stairs/annotation/StairsPathElement.h"
@@ -135,3 +137,19 @@ void Outing::undoTo(std::size_t numEntries) {
 }
 
 void Outing::saveAndLoad() { m_document = ADocument::fromBytes(m_document->toBytes()); }
+
+void Outing::replaceByCopies() {
+  ElementIdSet all;
+  const auto add = [&](const Element* element) { all.insert(element->getId()); };
+  std::ranges::for_each(m_document->all<StairsElement>(), add);
+  std::ranges::for_each(m_document->all<MultistoryStairs>(), add);
+  std::ranges::for_each(m_document->all<Stairs_Legacy>(), add);
+  std::ranges::for_each(m_document->all<BaseRailing>(), add);
+  std::ranges::for_each(m_document->all<StairsPathElement>(), add);
+  std::ranges::for_each(m_document->all<NumberSystem>(), add);
+  edit(*m_document, "copy", [&] {
+    crs::Map<ElementId, ElementId> newIds;
+    if (pasteElements(m_document.get(), all, {}, newIds)) throw RefusedDesign("it cannot be copied\n");
+  });
+  edit(*m_document, "delete", [&] { m_document->deleteElementsAndChildren(all); });
+}

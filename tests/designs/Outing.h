@@ -30,6 +30,7 @@ class Outing {
   std::size_t numEntries() const;
   void undoTo(std::size_t numEntries);
   void saveAndLoad();
+  void replaceByCopies();  // all of it, in the same place
 
  private:
   const Design& m_design;

@@ -114,7 +114,7 @@ class StairsElementRiserHeightRegenStep : public StairsElementRegenStep {
       if (!MultistoryStairsMembership::isAMember(&stairs) && stairs.getStairsRunsAndLandings().empty())
         return ErrCode::ok;
     }
-    // What only moved keeps its risers, and so does a copy, though a new stairs of that height might have others.
+    // What only moved keeps its risers, though a new stairs of that height might have others.
     if (!stairs.hasRisersOfItsHeight() || stairs.isInEditMode()) stairs.followHeight();
     return ErrCode::ok;
   }

@@ -102,6 +102,11 @@ void MultistoryStairs::setRefLevelId(ElementId id) {
   setField(m_refLevelId, id, AtomKind::parameter, MultistoryStairsParameter::refLevel);
 }
 
+void MultistoryStairs::setActualTreadDepth(double actualTreadDepth) {
+  checks(FUNCTION_ID).positiveLength(actualTreadDepth, "actualTreadDepth");
+  setField(m_actualTreadDepth, actualTreadDepth, AtomKind::parameter, MultistoryStairsParameter::actualTreadDepth);
+}
+
 ElementIdSet& MultistoryStairs::getExcludedBaseLevelIdsForWrite() {
   preTouchElement();
   return m_excludedBaseLevelIds;

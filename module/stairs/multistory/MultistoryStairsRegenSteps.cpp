@@ -1,5 +1,4 @@
 // How a multistory stairs follows its levels and its members. Steps only look; their callbacks change the members.
-#include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Command.h"
 #include "TolvaneDB/CopyElements.h"
@@ -143,6 +142,19 @@ class MultistoryStairsRegenStep : public RegenStep {
   virtual Err run(const MultistoryStairs& multistory, ADocument& document) const = 0;
 };
 
+class UpdateTreadDepthForMultistoryStairsRegenStep : public MultistoryStairsRegenStep {
+  RUNTIME_CLASS(UpdateTreadDepthForMultistoryStairsRegenStep, MultistoryStairsRegenStep)
+ public:
+  explicit UpdateTreadDepthForMultistoryStairsRegenStep(ElementId id)
+      : MultistoryStairsRegenStep(Atom(AtomKind::parameter, id, MultistoryStairsParameter::actualTreadDepth)) {}
+
+ protected:
+  Err run(const MultistoryStairs& multistory, ADocument& document) const override {
+    document.postAfterExecutionCallback(makeOwner<UpdateTreadDepthCB>(multistory.getId()));
+    return ErrCode::ok;
+  }
+};
+
 class MultistoryStairsCheckIntegrityRegenStep : public MultistoryStairsRegenStep {
   RUNTIME_CLASS(MultistoryStairsCheckIntegrityRegenStep, MultistoryStairsRegenStep)
  public:
@@ -218,17 +230,11 @@ class MultistoryStairsUnpinStairsOnLevelElevationChangeRegenStep : public Multis
 };
 
 RUNTIME_CLASS_TEST_ONLY(MultistoryStairsRegenStep)
+RUNTIME_CLASS_TEST_ONLY(UpdateTreadDepthForMultistoryStairsRegenStep)
 RUNTIME_CLASS_TEST_ONLY(MultistoryStairsCheckIntegrityRegenStep)
 RUNTIME_CLASS_TEST_ONLY(MultistoryStairsUnpinStairsOnLevelElevationChangeRegenStep)
 
 }  // namespace
-
-// No step does so: it would run for a copy too, whose storeys may have got other treads since.
-void MultistoryStairs::setActualTreadDepth(double actualTreadDepth) {
-  checks(FUNCTION_ID).positiveLength(actualTreadDepth, "actualTreadDepth");
-  if (setField(m_actualTreadDepth, actualTreadDepth, AtomKind::parameter, MultistoryStairsParameter::actualTreadDepth))
-    getDocument()->postAfterExecutionCallback(makeOwner<UpdateTreadDepthCB>(getId()));
-}
 
 void MultistoryStairs::getAllAtoms(Arr<Atom>& atoms) const {
   atoms.append(Atom(MultistoryStairsAtom::integrity, getId()));
@@ -237,6 +243,7 @@ void MultistoryStairs::getAllAtoms(Arr<Atom>& atoms) const {
 }
 
 void MultistoryStairs::getDetermRegenSteps(OwnerArr<RegenStep>& steps) const {
+  steps.append(makeOwner<UpdateTreadDepthForMultistoryStairsRegenStep>(getId()));
   steps.append(makeOwner<MultistoryStairsCheckIntegrityRegenStep>(getId()));
   steps.append(makeOwner<MultistoryStairsUnpinStairsOnLevelElevationChangeRegenStep>(getId()));
   Element::getDetermRegenSteps(steps);

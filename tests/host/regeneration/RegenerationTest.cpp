@@ -1,5 +1,6 @@
 #include "host/regeneration/Toy.h"
 
+#include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "TolvaneDB/RegenHelper.h"
@@ -40,6 +41,20 @@ TEST_F(BoxAndLid, runsWhatAChangeReaches) {
   EXPECT_EQ(regenerate(), "902@2 1@2") << "touched from outside, an atom wakes its own step";
 
   EXPECT_EQ(regenerate(), "");
+}
+
+TEST_F(BoxAndLid, aCopyIsAsSettledAsItsOriginal) {
+  const auto copyLid = [&] {
+    crs::Map<ElementId, ElementId> newIds;
+    EXPECT_EQ(copyElementsInPlace(&document, {lid.getId()}, newIds), ErrCode::ok);
+    Toy& copy = *document.get<Toy>(newIds.at(lid.getId()));
+    copy.addStep({{z, copy.getId()}});
+    return regenerate();
+  };
+  EXPECT_EQ(copyLid(), "902@2 902@3 1@1 1@2 1@3");
+  EXPECT_EQ(copyLid(), "1@4");
+  document.markAtomTouched(z, lid.getId());
+  EXPECT_EQ(copyLid(), "902@2 902@5 1@2 1@5");
 }
 
 TEST_F(BoxAndLid, asksOnlyWhatAChangeReaches) {

@@ -598,6 +598,22 @@ TEST(FlightsWithoutAWell, StandAsBeforeAfterAnotherWidth) {
   EXPECT_NEAR(takeWidth(3), drawn, 1e-6);
 }
 
+// Risers that somebody asked for, and that are not drawn yet, are wanted in a copy too.
+TEST(OlderStairsThatAreCopied, KeepTheRisersThatTheyWant) {
+  Site site;
+  site.drawStraight();
+  site.finish();
+  const double drawn = site.stairs().getRiserHeight();
+  const int more = site.stairs().getNumDesiredRisers(-1) + 2;
+  site.stairs().setParameterValue(ElementId(LegacyStairsParameter::desiredNumberOfRisers), IntegerParameterValue(more));
+  site.regenerate();
+  crs::Map<ElementId, ElementId> copies;
+  ASSERT_EQ(pasteElements(&site.document, {site.stairsId}, shift({0, 30, 0}), copies), ErrCode::ok);
+  EXPECT_LT(site.stairs().getRiserHeight(), drawn);
+  EXPECT_EQ(site.document.get<Stairs_Legacy>(copies.at(site.stairsId))->getRiserHeight(),
+            site.stairs().getRiserHeight());
+}
+
 // A stairs from the second level to the third, and its copies there, need the first one no more.
 TEST(OlderStairsOnOtherLevels, OutliveTheirFirstLevel) {
   Site site;
