@@ -49,3 +49,6 @@ std::vector<Detour> railingDetours();
 std::vector<Detour> railingTypeDetours();
 std::vector<Detour> railDetours();
 std::vector<Detour> storeyDetours();
+
+// Somebody edits a railing that followed a side of a stairs. It is on its own from then on.
+std::optional<Change> takeRailingFromStairs(const Situation& situation);

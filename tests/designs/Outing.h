@@ -17,7 +17,8 @@ class Appearance {
   std::multiset<std::string> m_numbers;
 };
 
-// Makes changes in a copy of a design. Each third stairs is repeated on two more storeys first.
+// Makes changes in a copy of a design. Each third stairs is repeated on two more storeys first, and in each fourth one
+// a railing no longer follows its side.
 class Outing {
  public:
   Outing(const Design& design, const ADocument& document);

@@ -155,11 +155,7 @@ WorkOn<BaseRailing> redraw(const std::vector<DrawnLine>& lines) {
   };
 }
 
-// One that follows a side of a stairs is on its own from then on.
-template <bool isOfStairs>
-MaybeChange drawLonger(const Situation& situation) {
-  const auto* railing = someRailing(situation);
-  if (!railing || railing->isRegisteredRailing() != isOfStairs) return {};
+MaybeChange drawLonger(const BaseRailing* railing) {
   std::vector<DrawnLine> lines = findStraightLines(railing);
   if (lines.empty()) return {};
   lines.resize(1);
@@ -167,6 +163,8 @@ MaybeChange drawLonger(const Situation& situation) {
   longer[0].from -= (lines[0].to - lines[0].from) * 0.1;
   return change<BaseRailing>(railing, redraw(longer), redraw(lines));
 }
+
+MaybeChange drawDrawnLonger(const Situation& situation) { return drawLonger(someDrawnRailing(situation)); }
 
 MaybeChange dragCorner(const Situation& situation) {
   const auto* railing = someDrawnRailing(situation);
@@ -209,6 +207,11 @@ MaybeChange splitRailing(const Situation& situation) {
 
 }  // namespace
 
+MaybeChange takeRailingFromStairs(const Situation& situation) {
+  const auto* railing = someRailing(situation);
+  return railing && railing->isRegisteredRailing() ? drawLonger(railing) : MaybeChange();
+}
+
 std::vector<Detour> railingDetours() {
   using enum Detour::Company;
   return {
@@ -220,10 +223,10 @@ std::vector<Detour> railingDetours() {
       {"slope of a part of a railing", slopePart},
       {"joint of a railing", joinParts, LastBackFirst},
       {"host of a railing", takeOffHost, LastBackFirst},
-      {"length of a drawn railing", drawLonger<false>, LastBackFirst},
+      {"length of a drawn railing", drawDrawnLonger, LastBackFirst},
       {"corner of a drawn railing", dragCorner, LastBackFirst},
       {"another line of a drawn railing", addLine, LastBackFirst},
-      {"length of a railing of a stairs", drawLonger<true>, Alone, false, "it no longer follows the stairs"},
+      {"length of a railing of a stairs", takeRailingFromStairs, Alone, false, "it no longer follows the stairs"},
       {"number of railings", deleteLast<BaseRailing>, Alone, false, "a new one is drawn by hand"},
       {"one railing", splitRailing, Alone, false, "two pieces stay two"},
   };

@@ -1,4 +1,5 @@
 #include "designs/DetourTools.h"
+#include "fixtures/RailingFamilies.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/type/BalusterInfo.h"
@@ -81,6 +82,19 @@ MaybeChange changeBaluster(const Situation& situation) {
   }
 }
 
+MaybeChange changeBalusterFamily(const Situation& situation) {
+  const auto* type = someRailingType(situation);
+  const BalusterInfo* baluster = type ? itsBaluster(*type) : nullptr;
+  if (!baluster) return {};
+  return change<BaseRailingAttr>(
+      type,
+      [](BaseRailingAttr& it) {
+        const ElementId family = addBarSymbol(*it.getDocument(), FamilySymbol::balusterCategory, "plank", 0.2);
+        itsBaluster(it)->setBalusterFamilyId(family);
+      },
+      [old = baluster->getBalusterFamilyId()](BaseRailingAttr& it) { itsBaluster(it)->setBalusterFamilyId(old); });
+}
+
 // At one place it gets a post like the balusters, or loses its own; or corners have none.
 MaybeChange changePost(const Situation& situation) {
   const auto* type = someRailingType(situation);
@@ -143,6 +157,7 @@ std::vector<Detour> railingTypeDetours() {
       {"value of the type of a rail", changeValueOfType<ContinuousRail>},
       {"pattern of balusters", changePattern},
       {"baluster", changeBaluster},
+      {"family of a baluster", changeBalusterFamily},
       {"post", changePost},
       {"number of plain rails", addRailToType},
       {"second hand rail", addSecondHandRail},
