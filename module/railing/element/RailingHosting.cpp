@@ -15,7 +15,6 @@
 #include "frame/AtomKinds.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
-#include "railing/element/RailingUtils.h"
 #include "railing/element/RailingValidation.h"
 #include "railing/host/SketchOnStairs.h"
 #include "railing/host/StairsRailingHostHelper.h"
@@ -24,6 +23,7 @@
 #include "railing/symbol/BaseRailingSym.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsRailings.h"
 #include "stairs/element/StairsUtils.h"
 
 // The host of a railing, and its registration at a railing path of that host.
@@ -233,7 +233,6 @@ Err BaseRailing::getHostBdryCurves(HostBoundary& boundary, const Plane* plane) c
     boundary.infos = std::move(infos);
     return ErrCode::ok;
   }
-  if (const StairsElement* under = getHostingStairsElement()) RailingUtils::leaveOutSidesWithPieces(*under, curves);
   if (curves.empty()) return ErrCode::failed;
   boundary.projectedCurves = projectBoundaryCurvesToSketchPlane(curves, plane ? *plane : Plane());
   boundary.curves = std::move(curves);

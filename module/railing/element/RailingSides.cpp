@@ -265,7 +265,7 @@ void RailingUtils::leaveOutSidesWithPieces(const StairsElement& stairs, OwnerArr
   };
   if (!cell || std::ranges::none_of(path, hasPieces) || std::ranges::all_of(path, hasPieces)) return;
   // Round a landing that stands alone the path closes.
-  if (coincideInPlan(path.front()->getEnd(1), path.back()->getEnd(0)))
+  if (coincideInPlan(path.front()->getEnd(0), path.back()->getEnd(1)))
     std::ranges::rotate(path, std::ranges::find_if(path, hasPieces));
   OwnerArr<GCurve> longest;
   for (auto begin = path.begin(); begin != path.end();) {

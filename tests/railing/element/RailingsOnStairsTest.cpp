@@ -244,6 +244,11 @@ TEST(RailingsOnStairs, LeaveASideToThePiecesOfOneThatWasSplitWhenAFlightIsDrawnA
           for (const Owner<GCurve>& along : other->getPath())
             EXPECT_TRUE(railing == other || findDrawnOverlaps(*curve, *along).empty()) << "two stand on one edge";
     EXPECT_EQ(findFaults(house.document), "");
+    Trf mirror;
+    mirror.setToMirror({0, 7, 0}, {0, 1, 0});
+    debugWarnings().clear();
+    for (int i = 0; i < 2; ++i) house.edit([&] { transformElements(house.document, {house.stairsId}, mirror); });
+    EXPECT_TRUE(debugWarnings().empty());
     house.editInMode([&] {
       StairsRun::createStraightRun(&house.document, house.stairsId, &line, StairsRunLocationPathJustification::Center);
     });
