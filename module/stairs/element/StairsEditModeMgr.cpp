@@ -32,6 +32,7 @@
 #include "stairs/support/StairsSupport.h"
 
 RUNTIME_CLASS_IMPL(StairsEditModeMgr, 4, makeADDEntry("m_transactionGroupName", &Self::m_transactionGroupName),
+                   makeADDEntry("m_overhangBefore", &Self::m_overhangBefore),
                    makeADDEntry("m_isCreatingStairs", &Self::m_isCreatingStairs),
                    makeADDEntry("m_numOfBdriesNoRailing", &Self::m_numOfBdriesNoRailing))
 
@@ -207,9 +208,17 @@ Err StairsEditModeMgr::startEditing(ADocument* document, ElementId stairsId, boo
           .updateWarning(document, StairsUtils::hasComponentRun(stairs));
     touchStairsAndComponents(*document, *stairs);
     if (const Err err = document->regenerate("StairsEditModeMgr::startEditing")) return err;
+    setInfoField(*this, m_overhangBefore, findOverhang(*document->get<StairsElement>(stairsId)));
     OnStartEditingEvent(this, document, isCreating && !plainStart ? startedByUser : startedPlainly).raise();
     return ErrCode::ok;
   });
+}
+
+StairsEditModeMgr::Overhang StairsEditModeMgr::findOverhang(const StairsElement& stairs) {
+  if (stairs.getStairsRunsAndLandings().empty()) return {};
+  double top = 0, bottom = 0;
+  stairs.getTopAndBottomComponents(nullptr, nullptr, &top, &bottom);
+  return {stairs.getStairsBottomElevation() - bottom, top - stairs.getStairsTopElevation()};
 }
 
 // -- Finish
@@ -255,15 +264,20 @@ Err StairsEditModeMgr::postEndEditing(ADocument& document) {
   if (pathTypeId.isValid())
     StairsPathElement::createStairsPathElements(&document, HostOrLinkElementId(stairsId), pathTypeId);
   ElementId multistoryStairsId;
-  // A member that was made shorter than its storey stays so, but it follows levels that have moved meanwhile.
-  if (MultistoryStairsMembership::isAMember(stairs, &multistoryStairsId) && !hasStoreyChanged)
+  // A member that was made shorter than its storey stays so, but it follows levels that have moved meanwhile. One that
+  // could not fit its storey before goes on waiting for another height.
+  const Overhang overhang = findOverhang(*stairs);
+  const bool endsElsewhere = std::abs(overhang.atBottom - m_overhangBefore.atBottom) > almostZero ||
+                             std::abs(overhang.atTop - m_overhangBefore.atTop) > almostZero;
+  if (MultistoryStairsMembership::isAMember(stairs, &multistoryStairsId) && !hasStoreyChanged && endsElsewhere)
     MultistoryStairsUtils::adjustStairsOffset2MeetStairsHeight(&document, stairs, false, 0);
   getSymbolIdMgrForWrite(&document)->setDefaultElementTypeId(TypeKinds::stairs.group, stairs->getTypeId());
 
   touchStairsAndComponents(document, *stairs);
   stairs->markAtomTouched(StairsAtom::editingFinished);
   if (const Err err = document.regenerate(regenerationName)) return err;
-  if (multistoryStairsId.isValid()) document.markAtomTouched(MultistoryStairsAtom::integrity, multistoryStairsId);
+  if (multistoryStairsId.isValid() && (hasStoreyChanged || endsElsewhere))
+    document.markAtomTouched(MultistoryStairsAtom::integrity, multistoryStairsId);
 
   stairs = document.get<StairsElement>(stairsId);
   // Of a stairs that had railings only when each path had one, for then new paths want theirs too.

@@ -57,7 +57,16 @@ class StairsEditModeMgr : public ConnectLevelsEditModeMgr {
   Err postEndEditing(ADocument& document);
   Err deleteEditingStairsAndFinish(ADocument& document, FinishEditingOptions& options);
 
+  // How far the components of a stairs reach past its ends, or fall short of them when negative.
+  struct Overhang {
+    static constexpr bool storedAsNumbers = true;
+    double atBottom = 0, atTop = 0;
+    bool operator==(const Overhang&) const = default;
+  };
+  static Overhang findOverhang(const StairsElement& stairs);
+
   AString m_transactionGroupName;
+  Overhang m_overhangBefore;  // when the mode was entered
   int m_numOfBdriesNoRailing = -1;
   bool m_isCreatingStairs = false;
   bool m_isPickingLevels = false;  // not stored

@@ -248,6 +248,22 @@ TEST(MultistoryEditModes, AMemberThatWasShortenedTakesThatUpInItsOffsets) {
   EXPECT_EQ(tower.members(), "1.11111-9.44444/15 +10 +20");
 }
 
+TEST(MultistoryEditModes, AMemberThatCannotFitItsStoreyWaitsForAnotherHeightWhateverIsEdited) {
+  Tower tower({20}, {});
+  tower.change([&] { tower.run(0).convertToSketched(&tower.document); });
+  const auto moveTop = [&](double from, double to) {
+    tower.change([&] { tower.level(tower.at(from)).setElevation(to); });
+  };
+  moveTop(20, 24);  // the type wants more risers than were drawn
+  const std::string higher = tower.members();
+  StairsEditScope scope(&tower.document, "again");
+  scope.start(tower.on(10).getId());
+  EXPECT_EQ(scope.commit(), ErrCode::ok);
+  EXPECT_EQ(tower.members(), higher);
+  moveTop(24, 20);
+  EXPECT_EQ(tower.members(), "0-10/18, 10-20/18*");
+}
+
 // Nothing else takes its place, also when the storey gets another height meanwhile.
 TEST(MultistoryEditModes, AStoreyWithoutItsFirstFlightWaitsForAnother) {
   Tower tower({20, 32});
