@@ -22,6 +22,7 @@
 #include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunType.h"
+#include "stairs/run/sketched/StairsSketchedRunCell.h"
 #include "stairs/support/StairsSupport.h"
 #include "stairs/support/StairsSupportType.h"
 
@@ -94,38 +95,46 @@ MaybeChange exchangeTypesOfParts(const Situation& situation) {
   });
 }
 
+Change::Work onSupport(const StairsSupport& support, const WorkOn<StairsSupport>& work) {
+  return [=, find = findAgain(support)](ADocument& document) {
+    StairsSupport* found = find(document);
+    if (!found) throw RefusedDesign("it is gone");
+    work(*found);
+  };
+}
+
 MaybeChange exchangeTypeOfSupport(const Situation& situation) {
   const auto* support = choosePart<StairsSupport>(situation).first;
   if (!support || support->getIsTypeOverridden()) return {};
-  const auto exchange = [find = findAgain(*support)](bool isOverridden) {
-    return [=](ADocument& document) {
-      StairsSupport* it = find(document);
-      if (!it) throw RefusedDesign("it is gone");
-      const ElementId present = it->getTypeId();
-      it->setIsTypeOverridden(isOverridden);
-      if (!isOverridden) return;
-      auto* type = document.get<StairsSupportType>(
-          document.addSymbol(document.get<ElementType>(present)->createIdenticalSymbol()));
-      type->postDocAdd();
-      type->setTotalDepth(type->getTotalDepth() * 1.2);
-      refuseOn(it->changeTypeId(type->getId()));
-    };
+  const auto exchange = [](StairsSupport& it) {
+    ADocument& document = *it.getDocument();
+    auto* type = document.get<StairsSupportType>(
+        document.addSymbol(document.get<ElementType>(it.getTypeId())->createIdenticalSymbol()));
+    type->postDocAdd();
+    type->setTotalDepth(type->getTotalDepth() * 1.2);
+    it.setIsTypeOverridden(true);
+    refuseOn(it.changeTypeId(type->getId()));
   };
-  return Change{exchange(true), exchange(false)};
+  return Change{onSupport(*support, exchange),
+                onSupport(*support, [](StairsSupport& it) { it.setIsTypeOverridden(false); })};
+}
+
+MaybeChange raiseSupport(const Situation& situation) {
+  const auto* support = choosePart<StairsSupport>(situation).first;
+  if (!support || !support->isSideSupport()) return {};
+  const auto raise = [&, present = support->getVerticalOffset()](double by) {
+    return onSupport(*support, [=](StairsSupport& it) { it.setVerticalOffset(present + by); });
+  };
+  return Change{raise(0.1), raise(0)};
 }
 
 // -- Handles
 
-ShapeHandleControlData getControl(StairsRun& run, const Pick& handle) {
-  ShapeHandleControlData control;
-  run.getMoveHelper()->getShapeHandleControlDataImpl(run.getDocument(), nullptr, handle, control);
-  return control;
-}
-
 // Along its arrow or, for a dot at an end, across the riser there; a leg of a winder aside.
 XYZ findWayOf(const Pick& handle, StairsRun& run) {
-  const ShapeHandleControlData control = getControl(run, handle);
+  ShapeHandleControlData control;
   XYZ way;
+  run.getMoveHelper()->getShapeHandleControlDataImpl(run.getDocument(), nullptr, handle, control);
   if (control.arrow != XYZ()) return asUnitOrZero(control.arrow);
   if (run.getMoveHelper()->getSpecialAllowedDir(&handle, way, nullptr, nullptr) == ErrCode::ok) return way;
   for (const Face* face : {run.getFrontRefFace(), run.getBackRefFace()})
@@ -134,26 +143,22 @@ XYZ findWayOf(const Pick& handle, StairsRun& run) {
   return {0.6, 0.8, 0};
 }
 
-// By a tread, and back to where it was. A spiral that is turned by an arrow at its end comes back but for a hair.
+// By a tread. A spiral that is turned about its axis, or gets another radius, comes back but for a hair.
 MaybeChange dragHandleOfFlight(const Situation& situation) {
   const auto [run, choice] = choosePart<StairsRun>(situation);
   if (!run || !run->isCommonRun()) return {};
   crs::Set<Pick> handles;
   run->getCommonRunCell()->getPicks4KnownShapeHandleCtrls(handles);
   const Pick handle = handles[choice % handles.count()];
-  for (const Face* end : {run->getFronterRefFace(), run->getBackerRefFace()})
-    if (run->isSpiralRun() && end->getTag() == getPickedTag(&handle)) return {};
-  auto& present = *situation.document.get<StairsRun>(run->getId());
-  const XYZ way = findWayOf(handle, present) * run->getActualTreadDepth();
-  const auto drag = [handle](StairsRun& it, const XYZ& by) {
-    refuseOn(transformPick(*it.getDocument(), handle, {.origin = by}));
+  for (const Face* face : {run->getFronterRefFace(), run->getBackerRefFace(), run->getCenterRefFace()})
+    if (run->isSpiralRun() && face->getTag() == getPickedTag(&handle)) return {};
+  const auto drag = [=](double treads) {
+    return [=](StairsRun& it) {
+      const XYZ way = findWayOf(handle, it) * (treads * it.getActualTreadDepth());
+      refuseOn(transformPick(*it.getDocument(), handle, {.origin = way}));
+    };
   };
-  return change<StairsRun>(
-      run, [=](StairsRun& it) { drag(it, way); },
-      [=, place = getControl(present, handle).position](StairsRun& it) {
-        const XYZ back = place - getControl(it, handle).position;  // none for some dots
-        drag(it, back == XYZ() ? -way : way.z == 0 ? atHeight(back, 0) : back);
-      });
+  return change<StairsRun>(run, drag(1), drag(-1));
 }
 
 // -- Drawn lines
@@ -200,6 +205,18 @@ MaybeChange dragSideOfFlight(const Situation& situation) {
   });
 }
 
+// The support along a side lies level, and a little higher.
+MaybeChange levelDrawnSide(const Situation& situation) {
+  const auto [run, choice] = choosePart<StairsRun>(situation);
+  if (!run || !run->isSketchedRun()) return {};
+  const auto sides = findLines(*situation.document.get<Sketch>(run->getSketchId()), StairsCurveData::Boundary);
+  if (sides.empty()) return {};
+  const auto level = [side = sides[static_cast<std::size_t>(choice) % sides.size()]](int slope, double height) {
+    return [=](StairsRun& it) { it.getSketchedRunCellFW()->setStringerCurveOverride(side, slope, height); };
+  };
+  return change<StairsRun>(run, level(SketchedCurveSlopeOption::Flat, 0.1), level(SketchedCurveSlopeOption::Auto, 0));
+}
+
 // At which no flight ends.
 MaybeChange dragCornerOfLanding(const Situation& situation) {
   const auto [landing, choice] = choosePart<StairsLanding>(situation);
@@ -224,6 +241,24 @@ MaybeChange dragCornerOfLanding(const Situation& situation) {
     };
   };
   return Change{draw(to + (to - from) * 0.1), draw(to)};
+}
+
+MaybeChange convertLanding(const Situation& situation) {
+  const auto* landing = choosePart<StairsLanding>(situation).first;
+  if (!landing || landing->isSketchedLanding()) return {};
+  return change<StairsLanding>(landing, [](StairsLanding& it) { refuseOn(it.convertToSketched(it.getDocument())); },
+                               {});
+}
+
+// By new lines in the same place.
+MaybeChange redrawLanding(const Situation& situation) {
+  const auto* landing = choosePart<StairsLanding>(situation).first;
+  if (!landing || !landing->isSketchedLanding()) return {};
+  const auto redraw = [](StairsLanding& it) {
+    const Owner<CurveLoop> outline = it.getBoundaryCurvesRaw();
+    it.setSketchedLandingBoundaryAndPath(it.getDocument(), outline.get(), it.getLandingPath());
+  };
+  return change<StairsLanding>(landing, redraw, redraw);
 }
 
 // -- The whole stairs
@@ -349,16 +384,21 @@ std::vector<Detour> partDetours() {
   return {
       {"value of a flight", changeValueOf<StairsRun>, MovesEnds, true},
       {"value of a landing", changeValueOf<StairsLanding>, MovesEnds, true},
-      {"value of a support", changeValueOfSupport, InAnyOrder, true},
+      {"value of a support", changeValueOfSupport},
       {"value of the stairs", changeValueOfStairs, LastBackFirst},
       {"value of numbers", changeValueOfAnnotation<NumberSystem>},
+      {"numbers", deleteLast<NumberSystem>, Alone, false, "new ones have no values yet"},
       {"value of a walking line", changeValueOfAnnotation<StairsPathElement>},
       {.name = "types of flights and landings", .prepare = exchangeTypesOfParts, .changesNosings = true},
-      {"type of a support", exchangeTypeOfSupport, InAnyOrder, true},
+      {"type of a support", exchangeTypeOfSupport},
+      {"height of a support", raiseSupport},
       {"handle of a flight", dragHandleOfFlight, LastBackFirst, true},
       {"direction of a flight", turnFlightUpsideDown, LastBackFirst, true},
       {"drawn side of a flight", dragSideOfFlight, MovesEnds, true},
+      {"slope of a drawn side", levelDrawnSide, LastBackFirst, true},
       {"drawn corner of a landing", dragCornerOfLanding, MovesEnds, true},
+      {"lines of a landing", redrawLanding, LastBackFirst, true},
+      {"kind of landing", convertLanding, Alone, true, "a sketch stays one"},
       {"turned stairs", turnAll, LastBackFirst},
       {"mirrored stairs", mirrorAll, LastBackFirst},
       {"copy of the stairs", copyStairs},
