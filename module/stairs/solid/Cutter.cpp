@@ -304,13 +304,21 @@ class CutterBuilder {
     const ClimbingPiece climbing(record);
     if (record.isStepped()) {
       Owner<Geometry> boxes = m_build.newGeometry();
-      return record.component.createSteppedCutterGeom(record.info(), boxes, m_sides) ? nullptr : std::move(boxes);
+      return record.component.createSteppedCutterGeom(record.info(), boxes, m_sides, isBelowOwner(record))
+                 ? nullptr
+                 : std::move(boxes);
     }
     Owner<Geometry> piece = record.isWinder()  ? makeWinderPiece(climbing, style)
                             : record.isHelix() ? makeHelixPiece(climbing, style)
                                                : makePlanarPiece(climbing, style);
     if (piece) cutWhereSteeper(climbing, style, *piece);
     return piece;
+  }
+
+  // None for the owner itself.
+  std::optional<bool> isBelowOwner(const PlacedRecord& record) const {
+    if (&record.component == &m_owner) return {};
+    return std::ranges::count(ComponentNeighbours(record.component).next, &m_owner) > 0;
   }
 
   // Lest it hang below the end of the piece before.
@@ -451,8 +459,7 @@ class CutterBuilder {
 
   Owner<Geometry> makeHelixPiece(const ClimbingPiece& piece, const CutterPieceStyle& style) const {
     HelixSlab slab = findHelixSlab(piece);
-    if (&piece.record.component != &m_owner)
-      keepOnlyBeside(std::ranges::count(ComponentNeighbours(piece.record.component).next, &m_owner) > 0, slab);
+    if (const std::optional<bool> isBelow = isBelowOwner(piece.record)) keepOnlyBeside(*isBelow, slab);
     Owner<Geometry> solid = makeHelixCutterPiece(slab, style);
     if (solid && !piece.record.isSpiralRun())
       showIntermediateSolid(DebugModes::Stairs_DebugDraw_HelixSolid, *solid, "CutterGeom",
@@ -557,7 +564,7 @@ static int findHighestTreadAbove(const CurveLoop& outline, const StairsRunLayout
 
 // One box a tread, from the structural depth below it to well above the treads that it reaches under.
 Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Owner<Geometry>& cutter,
-                                                 SharedSides& sides) const {
+                                                 SharedSides& sides, std::optional<bool> isBelowOther) const {
   const auto fail = [](const char* text) { return warnAnd(text); };
   const auto* run = as<StairsRun>(this);
   if (!run || !getStairs()) return fail("Only run may have stepped bottuon surface type");
@@ -579,6 +586,7 @@ Err StairsRunAndLanding::createSteppedCutterGeom(const StairsRunInfo& record, Ow
     const double bottom = getHeightAtRiserNew(r) - getTreadOrLandingThickness(r) - depth;
     // The next tread may be that of another record, or of the component above.
     const int highest = findHighestTreadAbove(*outline, getCompatibleCrvInfo(), r + 1, numTreads + 1);
+    if (isBelowOther && (*isBelowOther ? highest < numTreads : bottom >= getHeightAtRiserNew(0))) continue;
     const double top = getHeightAtRiserNew(highest) + run->getActualRiserHeight() / 2;
     boxes.append(makeFlatCutterPiece(*outline, bottom, top - bottom, {build, firstTread + r, getFillerMaterialId()}));
     if (!boxes.back()) return ErrCode::failed;

@@ -121,6 +121,15 @@ TEST_F(CastBodies, ASpiralWithASteppedBottomBeginsAtItsLanding) {
   expectOneMassUnderAllTreads();
 }
 
+// Earlier steps pass below the landing, round a thin post.
+TEST_F(CastBodies, ALandingBehindASpiralWithASteppedBottomIsOnePiece) {
+  cast({"stepped"});
+  edit([&] { makeStepped(); });
+  const StairsRun &spiral = addSpiral(1.8, 7), &upper = addRunAfter(spiral, 3, 3);
+  edit([&] { StairsLanding::createAutomaticLanding(&document, spiral.getId(), upper.getId()); });
+  expectOneMassUnderAllTreads();
+}
+
 TEST_F(CastBodies, ADeepSpiralDoesNotHangBelowTheThinLandingBeforeIt) {
   cast({.name = "thin landing", .thickness = 0.3, .depth = 1});
   const StairsRun &lower = addRun({4, -9, 0}, {4, -3, 0}), &spiral = addSpiral(4, 2, Justification::Center, 3.5);
