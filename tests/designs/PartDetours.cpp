@@ -1,8 +1,6 @@
 #include <memory>
 
 #include "Lumora/GCurve.h"
-#include "Orbisk/Face.h"
-#include "Orbisk/Plane.h"
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/MoveHelper.h"
 #include "Velkin/Controls.h"
@@ -14,7 +12,6 @@
 #include "stairs/annotation/NumberSystem.h"
 #include "stairs/annotation/StairsPathElement.h"
 #include "stairs/component/StairsCurveData.h"
-#include "stairs/editing/Handles.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/landing/StairsLanding.h"
@@ -130,29 +127,23 @@ MaybeChange raiseSupport(const Situation& situation) {
 
 // -- Handles
 
-// Along its arrow or, for a dot at an end, across the riser there; a leg of a winder aside.
+// Along its arrow or its run; a leg of a winder aside.
 XYZ findWayOf(const Pick& handle, StairsRun& run) {
   ShapeHandleControlData control;
   XYZ way;
   run.getMoveHelper()->getShapeHandleControlDataImpl(run.getDocument(), nullptr, handle, control);
   if (control.arrow != XYZ()) return asUnitOrZero(control.arrow);
-  if (run.getMoveHelper()->getSpecialAllowedDir(&handle, way, nullptr, nullptr) == ErrCode::ok) return way;
-  for (const Face* face : {run.getFrontRefFace(), run.getBackRefFace()})
-    if (face && face->getTag() == getPickedTag(&handle))
-      if (const auto* plane = as<Plane>(face->getSurface())) return plane->getNorm();
-  return {0.6, 0.8, 0};
+  return run.getMoveHelper()->getSpecialAllowedDir(&handle, way, nullptr, nullptr) == ErrCode::ok ? way
+                                                                                                  : XYZ(0.6, 0.8, 0);
 }
 
-// By a tread. A spiral that is turned about its axis, or gets another radius, comes back but for a hair.
+// By a tread. A spiral comes back but for a hair, for its arrows turn with it.
 MaybeChange dragHandleOfFlight(const Situation& situation) {
   const auto [run, choice] = choosePart<StairsRun>(situation);
-  if (!run || !run->isCommonRun()) return {};
+  if (!run || !run->isCommonRun() || run->isSpiralRun()) return {};
   crs::Set<Pick> handles;
   run->getCommonRunCell()->getPicks4KnownShapeHandleCtrls(handles);
-  const Pick handle = handles[choice % handles.count()];
-  for (const Face* face : {run->getFronterRefFace(), run->getBackerRefFace(), run->getCenterRefFace()})
-    if (run->isSpiralRun() && face->getTag() == getPickedTag(&handle)) return {};
-  const auto drag = [=](double treads) {
+  const auto drag = [handle = handles[choice % handles.count()]](double treads) {
     return [=](StairsRun& it) {
       const XYZ way = findWayOf(handle, it) * (treads * it.getActualTreadDepth());
       refuseOn(transformPick(*it.getDocument(), handle, {.origin = way}));
