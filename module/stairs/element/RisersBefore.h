@@ -18,18 +18,19 @@ struct RisersBefore {
   }
 };
 
-// Where the user left the risers of a stairs higher than its type wants them: at that height and by that greatest riser
-// height they stay so, also when the stairs comes back from others, unless it was asked for another number meanwhile.
-struct HigherRisers {
+// Where a stairs has other risers than its type would give it, such as higher ones, since a change of the type leaves
+// them: at that height and by that greatest riser height they stay so, also when the stairs comes back from others,
+// unless it was asked for another number meanwhile.
+struct StandingRisers {
   static constexpr bool storedAsNumbers = true;
 
   double height = 0, greatestRiserHeight = 0;
-  double numSpanned = 0, numberAsked = 0;  // as above
+  double numSpanned = 0, numberAsked = 0, givenRiserHeight = 0;  // as above
   double numRisers = 0;
 
-  bool isLike(const HigherRisers& other) const {
+  bool isLike(const StandingRisers& other) const {
     return doublesAlmostEqual(height, other.height) &&
            doublesAlmostEqual(greatestRiserHeight, other.greatestRiserHeight) && numSpanned == other.numSpanned &&
-           numberAsked == other.numberAsked;
+           numberAsked == other.numberAsked && doublesAlmostEqual(givenRiserHeight, other.givenRiserHeight);
   }
 };

@@ -35,7 +35,7 @@ RUNTIME_CLASS_IMPL(
     makeADDEntry("m_topLevelOffset", &Self::m_topLevelOffset), makeADDEntry("m_typeId", &Self::m_typeId),
     makeADDEntry("m_actualNumberOfRisers", &Self::m_actualNumberOfRisers, Measure::Count),
     makeADDEntry("m_numberOfRisersAsked", &Self::m_numberOfRisersAsked, Measure::Count),
-    makeADDEntry("m_risersBefore", &Self::m_risersBefore), makeADDEntry("m_higherRisers", &Self::m_higherRisers),
+    makeADDEntry("m_risersBefore", &Self::m_risersBefore), makeADDEntry("m_standingRisers", &Self::m_standingRisers),
     makeADDEntry("m_heightOfRisers", &Self::m_heightOfRisers),
     makeADDEntry("m_triserNumberBaseIndex", &Self::m_triserNumberBaseIndex),
     makeADDEntry("m_isEdited", &Self::m_isEdited), makeADDEntry("m_isPinned", &Self::m_isPinned),
@@ -156,7 +156,7 @@ Err StairsElement::changeTypeIdImpl(ElementId id, ElementId*, bool) {
 }
 
 void StairsElement::setTypeId(ElementId id) {
-  rememberHigherRisers();
+  rememberStandingRisers();
   setField(m_typeId, id, AtomKind::type);
   if (!MultistoryStairsMembership::isAMember(this)) updateForTypeChange();
 }

@@ -74,8 +74,8 @@ class StairsElement : public Element {
   // Divides the height anew, after that or the type has changed. Posts a failure when the risers would be too low.
   void followHeight();
   void forgetRisers();  // the stairs is made anew
-  // Before its height or type changes, and once its type wants others: then it finds the present ones again.
-  void rememberHigherRisers();
+  // Before its height or type changes, and once its type wants others: when they come back, so do the present ones.
+  void rememberStandingRisers();
   // On a new storey it gets no higher risers than the other one has, and follows further heights as that does.
   void startWithRisersOf(const StairsElement& other);
   // As a storey whose flights follow its height. What was taken back does not count.
@@ -283,10 +283,11 @@ class StairsElement : public Element {
   // Never fewer than the type needs. Flights that follow keep their riser height as well as they can, others their
   // number.
   int countRisersOverHeight(const StairsType& type) const;
+  int countRisersByType(double height, double greatestRiserHeight) const;
   void countBy(int numberAsked, double givenRiserHeight);
   std::optional<RisersBefore> describeRisers() const;  // none without components
   void rememberRisers();
-  HigherRisers describeRisersAt(double height, double greatestRiserHeight) const;
+  StandingRisers describeRisersAt(double height, double greatestRiserHeight) const;
   bool returnToRisersBefore();  // false when the stairs never had these
   static StairsElement* create_(ADocument* document, ElementId stairsTypeId, bool dummy, bool transient);
   void createModelGRep();  // an instance of each component for each storey and level
@@ -315,11 +316,11 @@ class StairsElement : public Element {
   double m_baseLevelOffset = 0, m_topLevelOffset = 0;
   double m_stairsHeight = 9.186;  // follows the levels while there is a top level
   int m_actualNumberOfRisers = 1;
-  int m_numberOfRisersAsked = 0;     // which the components should span at least; 0: as many as they do
-  Arr<RisersBefore> m_risersBefore;  // the latest last
-  double m_heightOfRisers = 0;       // which the riser height was made to divide; 0: older documents do not tell
-  Arr<HigherRisers> m_higherRisers;  // the latest last
-  int m_triserNumberBaseIndex = 1;   // of the numbers on treads and risers
+  int m_numberOfRisersAsked = 0;         // which the components should span at least; 0: as many as they do
+  Arr<RisersBefore> m_risersBefore;      // the latest last
+  double m_heightOfRisers = 0;           // which the riser height was made to divide; 0: older documents do not tell
+  Arr<StandingRisers> m_standingRisers;  // the latest last
+  int m_triserNumberBaseIndex = 1;       // of the numbers on treads and risers
   bool m_isEdited = false;
   bool m_isPinned = true;
   bool m_railingsCreated = false;

@@ -168,7 +168,7 @@ class StairsElementCheckCalcRuleRegenStep : public StairsElementRegenStep {
     if (!type) return ErrCode::failed;
     keepWarning(stairs, stairs.getId(), AscendraBasicWarning::ActualRiserHeightGreaterThanMaximum,
                 RiserCount::isHigher(stairs.getActualRiserHeight(), type->getMaxRiserHeight()));
-    stairs.rememberHigherRisers();
+    stairs.rememberStandingRisers();
     for (ElementId id : stairs.getStairsRuns()) {
       const auto* run = stairs.getOther<StairsRun>(id);
       keepWarning(stairs, id, AscendraBasicWarning::ActualRunWidthLessThanMinimum,

@@ -111,15 +111,16 @@ bool StairsElement::hasFlightsThatFollow() const {
 }
 
 int StairsElement::countRisersOverHeight(const StairsType& type) const {
-  const double greatest = type.getMaxRiserHeight();
-  if (!hasFlightsThatFollow()) {
-    const HigherRisers here = describeRisersAt(m_stairsHeight, greatest);
-    for (const HigherRisers& risers : m_higherRisers)
-      if (risers.isLike(here)) return static_cast<int>(risers.numRisers);
-    return std::max(RiserCount::needed(m_stairsHeight, greatest),
-                    m_numberOfRisersAsked ? m_numberOfRisersAsked : m_actualNumberOfRisers);
-  }
-  return countRisersThatFollow(m_stairsHeight, greatest, getGivenRiserHeight());
+  const StandingRisers here = describeRisersAt(m_stairsHeight, type.getMaxRiserHeight());
+  for (const StandingRisers& risers : m_standingRisers)
+    if (risers.isLike(here)) return static_cast<int>(risers.numRisers);
+  return countRisersByType(m_stairsHeight, type.getMaxRiserHeight());
+}
+
+int StairsElement::countRisersByType(double height, double greatestRiserHeight) const {
+  if (hasFlightsThatFollow()) return countRisersThatFollow(height, greatestRiserHeight, getGivenRiserHeight());
+  return std::max(RiserCount::needed(height, greatestRiserHeight),
+                  m_numberOfRisersAsked ? m_numberOfRisersAsked : m_actualNumberOfRisers);
 }
 
 void StairsElement::startWithRisersOf(const StairsElement& other) {
@@ -139,29 +140,31 @@ bool StairsElement::hasRisersOfItsHeight() const {
   return !getStairsRunsAndLandings().empty() && doublesAlmostEqual(getHeightOfRisers(), m_stairsHeight);
 }
 
-void StairsElement::rememberHigherRisers() {
+void StairsElement::rememberStandingRisers() {
   const StairsType* type = getStairsType();
   if (!type || getStairsRunsAndLandings().empty()) return;
-  const HigherRisers risers = describeRisersAt(getHeightOfRisers(), type->getMaxRiserHeight());
-  const bool areHigher = RiserCount::isHigher(m_actualRiserHeight, risers.greatestRiserHeight);
-  const auto known = std::ranges::find_if(m_higherRisers, [&](const auto& other) { return other.isLike(risers); });
-  const bool areKnown = known != m_higherRisers.end();
-  if (areHigher ? areKnown && known->numRisers == risers.numRisers : !areKnown) return;
+  const StandingRisers risers = describeRisersAt(getHeightOfRisers(), type->getMaxRiserHeight());
+  const bool areOthers = risers.numRisers != countRisersByType(risers.height, risers.greatestRiserHeight);
+  const auto known = std::ranges::find_if(m_standingRisers, [&](const auto& other) { return other.isLike(risers); });
+  const bool areKnown = known != m_standingRisers.end();
+  if (areOthers ? areKnown && known->numRisers == risers.numRisers : !areKnown) return;
   preTouchElement();
-  if (areKnown) m_higherRisers.erase(known);
-  if (areHigher) appendToMemory(m_higherRisers, risers);
+  if (areKnown) m_standingRisers.erase(known);
+  if (areOthers) appendToMemory(m_standingRisers, risers);
 }
 
-HigherRisers StairsElement::describeRisersAt(double height, double greatestRiserHeight) const {
+StandingRisers StairsElement::describeRisersAt(double height, double greatestRiserHeight) const {
+  const bool follow = hasFlightsThatFollow();
   return {.height = height,
           .greatestRiserHeight = greatestRiserHeight,
-          .numSpanned = double(m_actualNumberOfRisers),
+          .numSpanned = follow ? 0. : m_actualNumberOfRisers,
           .numberAsked = double(m_numberOfRisersAsked),
+          .givenRiserHeight = follow ? getGivenRiserHeight() : 0,
           .numRisers = double(RiserCount::whole(height, m_actualRiserHeight))};
 }
 
 void StairsElement::followHeight() {
-  if (!hasRisersOfItsHeight()) rememberHigherRisers();
+  if (!hasRisersOfItsHeight()) rememberStandingRisers();
   const StairsType* type = getStairsType();
   const int count = type ? countRisersOverHeight(*type) : 0;
   if (count <= 0) return;

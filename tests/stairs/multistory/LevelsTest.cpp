@@ -42,6 +42,21 @@ TEST(MultistoryLevels, AStoreyWhoseHeightIsTriedOutComesBackToItsFlights) {
     }
 }
 
+// The first value of the type has called for one more than the riser height of the other storeys.
+TEST(MultistoryLevels, KeepTheirRisersThroughOtherHeightsWhenTheirTypeHasAnotherValue) {
+  Tower tower({});
+  auto& type = *tower.document.get<StairsType>(tower.stairs().getTypeId());
+  tower.change([&] { type.setMaxRiserHeight(tower.stairs().getActualRiserHeight()); });
+  tower.connect({20, 30.2});
+  tower.change([&] { tower.multistory().unpin(tower.at(20)); });
+  const std::string members = tower.members();
+  EXPECT_EQ(tower.on(20).getActualNumberOfRisers(), 19) << members;
+  Level& top = tower.level(tower.at(30.2));
+  tower.change([&] { type.setMaxRiserHeight(0.7); });
+  for (const double z : {31., 30.2}) tower.change([&] { top.setElevation(z); });
+  EXPECT_EQ(tower.members(), members);
+}
+
 TEST(MultistoryLevels, AStoreyThatWasDividedForAWhileComesBackToItsFlights) {
   Tower tower({20, 30});
   tower.change([&] { tower.multistory().unpin(tower.at(20)); });
