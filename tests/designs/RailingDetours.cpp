@@ -51,6 +51,7 @@ MaybeChange changePart(const Situation& situation, Value PartOverride::*field, V
   const auto read = [=](const BaseRailing& it) {
     PartOverride part;
     it.getRailCurveOverride(line, part.option, part.slope, part.height);
+    if (part.option == RailingHeightCorrectionOption::ByType) part.height = 0;
     return part;
   };
   const auto set = [=](Value to) {
@@ -197,6 +198,16 @@ MaybeChange addLine(const Situation& situation) {
       });
 }
 
+// Along its first line, so that it stays at the side of a flight.
+MaybeChange moveDrawn(const Situation& situation) {
+  const auto* railing = someDrawnRailing(situation);
+  const std::vector<DrawnLine> lines = findStraightLines(railing);
+  if (lines.empty()) return {};
+  return shift(
+      asUnitOrZero(lines[0].to - lines[0].from) * 0.3,
+      [id = railing->getId()](ADocument& document, const Trf& by) { refuseOn(transformElements(document, {id}, by)); });
+}
+
 MaybeChange splitRailing(const Situation& situation) {
   const auto* railing = someRailing(situation);
   if (!railing || railing->getPath().empty()) return {};
@@ -223,6 +234,7 @@ std::vector<Detour> railingDetours() {
       {"slope of a part of a railing", slopePart},
       {"joint of a railing", joinParts, LastBackFirst},
       {"host of a railing", takeOffHost, LastBackFirst},
+      {"place of a drawn railing", moveDrawn, LastBackFirst},
       {"length of a drawn railing", drawDrawnLonger, LastBackFirst},
       {"corner of a drawn railing", dragCorner, LastBackFirst},
       {"another line of a drawn railing", addLine, LastBackFirst},
