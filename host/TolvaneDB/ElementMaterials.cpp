@@ -1,5 +1,5 @@
 #include "Lumora/GRep.h"
-#include "Lumora/InstanceQueries.h"
+#include "Lumora/GVisitor.h"
 #include "Orbisk/Geometry.h"
 #include "Orbisk/SurfaceArea.h"
 #include "TolvaneDB/Element.h"
@@ -7,12 +7,18 @@
 
 namespace {
 
-// Every body of the base representation, those of instances too. A body is of the material of its first face.
+// Every body of the base representation, those of instances too. A body is of the material of its first face. What only
+// lights up with the element, as rails do with their railing, is an element of its own and counts there.
 void forEachBody(const Element* element, const std::function<void(const Geometry&, ElementId material)>& action) {
   if (!element || !element->getGRep()) return;
-  for (const PlacedGeometry& placed : collectGeometries(*element->getGRep()))
-    for (const Owner<Geometry>& body : splitGeometryComponents(*placed.geometry))
+  visitPlacedNodes(*element->getGRep(), [&](const GNode& node, const Trf&) {
+    if (node.getVisibleType() != VisibleType::Shown) return false;
+    const auto* geometry = as<Geometry>(&node);
+    if (!geometry) return true;
+    for (const Owner<Geometry>& body : splitGeometryComponents(*geometry))
       if (const auto faces = body->getFaces(); !faces.empty()) action(*body, faces.front()->getMaterialId());
+    return false;
+  });
 }
 
 void addMaterialsOfBodies(const Element* element, ElementIdSet& materials) {

@@ -9,6 +9,7 @@
 #include "frame/AscendraFailures.h"
 #include "frame/BuiltInParameters.h"
 #include "railing/type/HandRailType.h"
+#include "railing/type/TopRailType.h"
 
 namespace {
 
@@ -27,6 +28,17 @@ TEST_F(FreeRailingTest, ItsBaseLevelMovesItAndMustBeALevel) {
   regenerate();
   EXPECT_EQ(railing.getParameterValue(baseLevel)->asElementId(), higher);
   EXPECT_NEAR(balustersOf(railing).at(0).foot.z, 14, 1e-9);
+}
+
+TEST_F(FreeRailingTest, ItsMaterialsAreWithoutThoseOfItsTopRail) {
+  const ElementId brass = addMaterialNamed(document, "Brass");
+  document.all<TopRailType>()[0]->setMaterialId(brass);
+  const BaseRailing& railing = add(polyline({{0, 0, 10}, {3, 0, 10}}));
+  EXPECT_GT(document.getElement(railing.getTopRail())->getMaterialVolume_(brass), 0);
+  EXPECT_EQ(railing.getMaterialVolume_(brass), 0);
+  ElementIdSet materials;
+  railing.getMaterials_(materials, false);
+  EXPECT_TRUE(materials.empty());
 }
 
 TEST_F(FreeRailingTest, AHandRailThatFindsNoRoomInABendIsRefused) {
