@@ -260,7 +260,7 @@ std::optional<BuiltSolid> buildStanding(const Piece& piece, const EndSurfaces& e
   track.setIsOpen(false);
   if (!boundsAnArea(track) || !track.isCCW(zAxis)) return {};
   const std::optional<BuiltSolid> prism = buildPrism(track, rise, {});
-  if (!prism) return {};
+  if (!prism || prism->shape->numFaces() != 6) return {};  // a side of the track may be too short for a face
 
   // The prism has its bottom and top first, then what stands on the track. New ids go by the order here.
   const SolidKeys keys = keysOf(piece);

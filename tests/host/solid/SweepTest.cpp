@@ -168,6 +168,17 @@ TEST_F(SweepTest, EndsOnItsCapSurfaces) {
   }
 }
 
+// The one side of the body is too short for a face.
+TEST_F(SweepTest, EndsOnSurfacesThatMeetAtItsSide) {
+  const Plane start({}, asUnitOrZero(XYZ(-1, 1, 0)));
+  const CylSurf end({-4.9 + 1e-8, 0.1, 0}, 5);
+  CurveLoop path;
+  append(path, makeOwner<GLine>(XYZ(), XYZ(0.099, 0, 0)));
+  Owner<CurveLoop> profile = hanging();
+  for (int sense = 0; sense < 2; ++sense, profile->flip())
+    expectBody(*sweep(path, profile->copy(), &start, &end), 5, 0.0197333, 1e-6);
+}
+
 // As a riser does between the round sides of its run; one of the two senses is cut by the kernel.
 TEST_F(SweepTest, EndsOnTwoCylinders) {
   const CylSurf inner({-2, 0, 0}, 2), outer({-2, 0, 0}, 5);
