@@ -326,5 +326,5 @@ bool isSplitNeededForCrossings(const std::vector<double>& params, const Interval
   const auto [smallest, largest] = std::ranges::minmax(gaps);
   const double mean =
       (std::accumulate(gaps.begin(), gaps.end(), 0.) - smallest - largest) / static_cast<double>(gaps.size() - 2);
-  return largest > 2 * std::min(mean, std::ranges::max_element(groups, {}, &Alike::count)->gap);
+  return largest > 2 * std::min(mean, std::ranges::max_element(groups, {}, &Alike::count)->gap) + drawingTolerance;
 }

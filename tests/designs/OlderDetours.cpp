@@ -69,6 +69,23 @@ MaybeChange moveRunLine(const Situation& situation) {
   return moveLine(stairs->getPrevRunId(), findWayUp(situation.design, situation.design.flights.back()) * 0.4);
 }
 
+// The end of the last one is dragged by a tread.
+MaybeChange drawFlightLonger(const Situation& situation) {
+  const auto* stairs = theOlderStairs(situation.document);
+  const auto* line =
+      stairs && stairs->getNumRuns() ? situation.document.get<CurveElem>(stairs->getPrevRunId()) : nullptr;
+  if (!line || !as<GLine>(line->getGeomCurve())) return {};
+  const auto [start, end] = line->getGeomCurve()->getEnds();
+  const auto draw = [id = line->getId(), start](const XYZ& to) {
+    return [=](Stairs_Legacy& it) {
+      it.getSketch()->startEditing();
+      CDUtil::setLineEnds(*it.getOther<CurveElem>(id), start, to);
+      refuseOn(StairsSketcher(it).finish());
+    };
+  };
+  return change<Stairs_Legacy>(stairs, draw(end + asUnitOrZero(end - start) * stairs->getTreadDepth()), draw(end));
+}
+
 // One that lies between others, in a straight flight.
 MaybeChange moveRiser(const Situation& situation) {
   const auto* stairs = theOlderStairs(situation.document);
@@ -155,6 +172,7 @@ std::vector<Detour> olderDetours() {
       {"type of an older stairs", changeTypeOfOlder, MovesEnds},
       {"value of the type of an older stairs", changeValueOfType<Stairs_Legacy>},
       {"place of an older flight", moveRunLine, MovesEnds},
+      {"length of an older flight", drawFlightLonger, LastBackFirst},
       {"riser of an older flight", moveRiser, MovesEnds},
       {"boundary of an older stairs", moveBoundary, MovesEnds},
       {"stringer of an older stairs", raiseStringer},

@@ -188,6 +188,8 @@ TEST(SweepPath, TakesItsHeightsFromTheTreads) {
     EXPECT_FALSE(path.getHeightFlag());
   }
   EXPECT_TRUE(isSplitNeededForCrossings({0, 1, 2, 3, 7, 8}, {0, 8}));
+  for (const double hair : {-1e-9, 1e-9})  // the last tread is as deep as two
+    EXPECT_FALSE(isSplitNeededForCrossings({0, 1, 2, 3, 5 + hair}, {0, 5 + hair}));
 }
 
 // Each of the two outermost risers stands askew.
