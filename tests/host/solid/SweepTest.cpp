@@ -171,7 +171,7 @@ TEST_F(SweepTest, EndsOnItsCapSurfaces) {
 // The one side of the body is too short for a face.
 TEST_F(SweepTest, EndsOnSurfacesThatMeetAtItsSide) {
   const Plane start({}, asUnitOrZero(XYZ(-1, 1, 0)));
-  const CylSurf end({-4.9 + 1e-8, 0.1, 0}, 5);
+  const CylSurf end({-4.9 + 5e-7, 0.1, 0}, 5);
   CurveLoop path;
   append(path, makeOwner<GLine>(XYZ(), XYZ(0.099, 0, 0)));
   Owner<CurveLoop> profile = hanging();
