@@ -160,5 +160,13 @@ Err FamilySymbol::finishOrGetParents(Arr<Atom>* parents) {
 void FamilySymbol::addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
                                       ElementIdSet* weak) const {
   if (strong) strong->insert(m_primaryId);
+  if (weak) weak->insert(m_materialId);
   ElementType::addDeletionParents(args, strong, sets, weak);
+}
+
+void FamilySymbol::updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
+                                     ADocument* document) {
+  if (m_materialId.isValid() && isDeleted(m_materialId))
+    setField(m_materialId, invalidElementId, AtomKind::redoGeometry);
+  ElementType::updateForDeletion(args, isDeleted, document);
 }

@@ -49,6 +49,8 @@ class FamilySymbol : public ElementType {
   Err finishOrGetParents(Arr<Atom>* parents) override;
   void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
                           ElementIdSet* weak) const override;
+  void updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
+                         ADocument* document) override;
 
  protected:
   bool isSimilarTypeImpl(const ElementType& other) const override { return other.getCategoryId() == m_categoryId; }

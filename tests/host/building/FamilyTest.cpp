@@ -61,6 +61,12 @@ TEST_F(Family, TheComputedBodyIsThereAtOnceAndOfTheFamilysMaterial) {
   EXPECT_NEAR(baluster->getMaterialVolume_(oak), pi, 1e-4);
   EXPECT_NEAR(baluster->getMaterialArea_(oak, false), 4.5 * pi, 1e-4);
   EXPECT_EQ(baluster->getMaterialVolume_(ground->getId()), 0);
+
+  edit([&] { document.deleteElementAndChildren(oak); });
+  materials.clear();
+  baluster->getMaterials_(materials, false);
+  EXPECT_TRUE(materials.empty());
+  EXPECT_NEAR(baluster->getMaterialVolume_(invalidElementId), pi, 1e-4);
 }
 
 TEST_F(Family, OnlyAMoveByTheUserSaysSoAndATypeMustFit) {
