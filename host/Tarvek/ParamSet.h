@@ -19,6 +19,7 @@ class ParamSet {
   double getDouble(ElementId id) const { return get(id) ? get(id)->asDouble() : 0; }
   bool isEmpty() const { return m_values.empty(); }
   bool isEqual(const ParamSet& other) const;
+  bool operator==(const ParamSet& other) const { return isEqual(other); }
 
  private:
   crs::Map<ElementId, ParameterValue> m_values;

@@ -2,6 +2,10 @@
 #include "Tarvek/Engine.h"
 #include "TolvaneDB/Element.h"
 
+// The values that the project lets the user enter for elements of the kind, such as a mark.
+ParamSet collectEnteredValues(const Element& element);
+void enterValues(const ParamSet& values, Element& element);
+
 // What the user gave to something that goes by itself, such as a support with its edge of a landing, waits in a cell of
 // its host, which has the cell while there is something in it. What comes back takes its keepsake out, by the key of
 // the place. `Self` is the stored class. Elements that are deleted meanwhile are forgotten.

@@ -12,11 +12,12 @@
 // A path of railings goes round the free ends of flights. When a flight or landing is deleted, two sides become one
 // path, or one falls apart; each keeps what it had until it is whole again.
 
-RUNTIME_CLASS_IMPL(RailingKeepsake, 1, makeADDEntry("m_typeId", &Self::m_typeId),
+RUNTIME_CLASS_IMPL(RailingKeepsake, 2, makeADDEntry("m_typeId", &Self::m_typeId),
                    makeADDEntry("m_placementOffset", &Self::m_placementOffset),
                    makeADDEntry("m_isFlipped", &Self::m_isFlipped), makeADDEntry("m_storeys", &Self::m_storeys),
                    makeADDEntry("m_curves", &Self::m_curves), makeADDEntry("m_joints", &Self::m_joints),
-                   makeADDEntry("m_railOverrides", &Self::m_railOverrides), makeADDEntry("m_rails", &Self::m_rails))
+                   makeADDEntry("m_railOverrides", &Self::m_railOverrides), makeADDEntry("m_rails", &Self::m_rails),
+                   makeADDEntry("m_values", &Self::m_values))
 RUNTIME_CLASS_IMPL(RailingSide, 2, makeADDEntry("m_edges", &Self::m_edges),
                    makeADDEntry("m_railings", &Self::m_railings), makeADDEntry("m_lost", &Self::m_lost),
                    makeADDEntry("m_hasPieces", &Self::m_hasPieces))
@@ -31,7 +32,8 @@ RailingKeepsake::RailingKeepsake(const BaseRailing& lost)
       m_storeys(lost.getStairsSubelementKeys()),
       m_curves(lost.m_railCurveOverrides),
       m_joints(lost.m_railCurveConnectionOverrides),
-      m_railOverrides(lost.m_continuousRailOverrides) {
+      m_railOverrides(lost.m_continuousRailOverrides),
+      m_values(collectEnteredValues(lost)) {
   const auto nameByEdge = [&](ElementId& curve, int& tagWhileGone) {
     if (curve.isValid()) tagWhileGone = lost.getParentTagForCurveElem(curve);
     curve = invalidElementId;
@@ -50,6 +52,7 @@ void RailingKeepsake::giveTo(BaseRailing& railing) {
   railing.m_continuousRailOverrides = m_railOverrides;
   railing.setStairsSubelementKeys(m_storeys);
   if (m_isFlipped) railing.flip();
+  enterValues(m_values, railing);
   for (auto& [index, rail] : m_rails) RailKeepsakesCell::keep(railing, index, std::move(rail));
 }
 

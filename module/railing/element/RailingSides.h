@@ -23,6 +23,7 @@ struct RailingKeepsake {
   Arr<RailingCurveConnectionOverrides> m_joints;
   crs::Map<RailIndex::Enum, ContinuousRailOverride> m_railOverrides;
   crs::Map<RailIndex::Enum, RailKeepsake> m_rails;
+  ParamSet m_values;  // that he entered
 };
 
 // A side of a stairs as it was before flights or landings were deleted. Until it is whole again its path may be a part

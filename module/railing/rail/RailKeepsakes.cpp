@@ -9,11 +9,12 @@
 #include "railing/element/BaseRailing.h"
 #include "railing/rail/RailPathCurveData.h"
 
-RUNTIME_CLASS_IMPL(RailKeepsake, 1, makeADDEntry("m_typeId", &Self::m_typeId),
+RUNTIME_CLASS_IMPL(RailKeepsake, 2, makeADDEntry("m_typeId", &Self::m_typeId),
                    makeADDEntry("m_edited", &Self::m_edited),
                    makeADDEntry("m_profileSymbolId", &Self::m_profileSymbolId),
                    makeADDEntry("m_extensions", &Self::m_extensions), makeADDEntry("m_joins", &Self::m_joins),
-                   makeADDEntry("m_supports", &Self::m_supports), makeADDEntry("m_pathIndexes", &Self::m_pathIndexes))
+                   makeADDEntry("m_supports", &Self::m_supports), makeADDEntry("m_pathIndexes", &Self::m_pathIndexes),
+                   makeADDEntry("m_values", &Self::m_values))
 RUNTIME_CLASS_IMPL(RailKeepsakesCell, 1, makeADDEntry("m_keepsakes", &Self::m_keepsakes))
 
 namespace {
@@ -105,7 +106,9 @@ void forgetWaitingRailJoins(ContinuousRail& rail) {
 }
 
 RailKeepsake::RailKeepsake(const ContinuousRail& rail)
-    : m_edited(!rail.getSystemGenerated()), m_pathIndexes(rail.getRailPathIdxesMap()) {
+    : m_edited(!rail.getSystemGenerated()),
+      m_pathIndexes(rail.getRailPathIdxesMap()),
+      m_values(collectEnteredValues(rail)) {
   if (!rail.getRailing()->getLockedByRailing(rail.getRailPos())) m_typeId = rail.getTypeId();
   for (const auto& [position, own] : rail.getSupportOverrides())
     if (rail.isSupportEditedByUser(position)) m_supports[position] = own;
@@ -125,9 +128,12 @@ RailKeepsake::RailKeepsake(const ContinuousRail& rail)
   }
 }
 
-bool RailKeepsake::isEmpty() const { return !m_typeId.isValid() && !m_edited && m_joins.empty() && m_supports.empty(); }
+bool RailKeepsake::isEmpty() const {
+  return !m_typeId.isValid() && !m_edited && m_joins.empty() && m_supports.empty() && m_values.isEmpty();
+}
 
 void RailKeepsake::giveTo(ContinuousRail& rail) const {
+  enterValues(m_values, rail);
   Path3d* path = rail.getPath3d();
   if (!path) return;
   if (m_edited) {

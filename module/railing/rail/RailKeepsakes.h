@@ -26,6 +26,7 @@ struct RailKeepsake {
   ContinuousRailJoinInfoCell::JoinInfos m_joins;  // by the fake tags of the curves
   ContinuousRail::SupportOverrides m_supports;
   RailPathIdxesMap m_pathIndexes;  // which give the tags their meaning
+  ParamSet m_values;               // that he entered
 };
 
 // In a railing.

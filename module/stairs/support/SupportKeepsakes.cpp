@@ -3,13 +3,14 @@
 #include "Tarvek/ADDTable.h"
 #include "stairs/support/StairsSupport.h"
 
-RUNTIME_CLASS_IMPL(SupportKeepsake, 1, makeADDEntry("m_typeId", &Self::m_typeId),
+RUNTIME_CLASS_IMPL(SupportKeepsake, 2, makeADDEntry("m_typeId", &Self::m_typeId),
                    makeADDEntry("m_horizontalOffset", &Self::m_horizontalOffset),
                    makeADDEntry("m_verticalOffset", &Self::m_verticalOffset),
                    makeADDEntry("m_lowerEndCut", &Self::m_lowerEndCut),
                    makeADDEntry("m_upperEndCut", &Self::m_upperEndCut),
                    makeADDEntry("m_trimSupportAtUpper", &Self::m_trimSupportAtUpper),
-                   makeADDEntry("m_landingSupportType", &Self::m_landingSupportType))
+                   makeADDEntry("m_landingSupportType", &Self::m_landingSupportType),
+                   makeADDEntry("m_values", &Self::m_values))
 RUNTIME_CLASS_IMPL(SupportLineKeepsake, 1, makeADDEntry("m_slopeType", &Self::m_slopeType),
                    makeADDEntry("m_height", &Self::m_height))
 RUNTIME_CLASS_IMPL(SupportKeepsakesCell, 1, makeADDEntry("m_keepsakes", &Self::m_keepsakes))
@@ -20,7 +21,8 @@ SupportKeepsake::SupportKeepsake(const StairsSupport& support)
       m_lowerEndCut(support.getLowerEndCut()),
       m_upperEndCut(support.getUpperEndCut()),
       m_trimSupportAtUpper(support.getTrimSupportAtUpper()),
-      m_landingSupportType(support.getLandingSupportType()) {
+      m_landingSupportType(support.getLandingSupportType()),
+      m_values(collectEnteredValues(support)) {
   if (!support.getIsTypeOverridden()) return;
   m_typeId = support.getTypeId();
   m_horizontalOffset = support.getHorizontalOffset();
@@ -32,6 +34,7 @@ void SupportKeepsake::giveTo(StairsSupport& support) const {
   support.setUpperEndCut(m_upperEndCut);
   support.setTrimSupportAtUpper(m_trimSupportAtUpper);
   support.setLandingSupportType(m_landingSupportType);
+  enterValues(m_values, support);
   if (!m_typeId.isValid()) return;
   support.setIsTypeOverridden(true);
   support.setTypeId(m_typeId);

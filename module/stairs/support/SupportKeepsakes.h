@@ -21,6 +21,7 @@ struct SupportKeepsake {
   StairsSupportEndCondition::Enum m_upperEndCut = StairsSupportEndCondition::Vertical;
   StairsSupportTrim::Enum m_trimSupportAtUpper = StairsSupportTrim::DoNotTrim;
   StairsLandingSupportType::Enum m_landingSupportType = StairsLandingSupportType::LeftSupport;
+  ParamSet m_values;  // that he entered
 };
 
 // What he gave to the support along a line of the sketch that was deleted, until one is drawn in its place.

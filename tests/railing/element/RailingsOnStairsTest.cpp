@@ -5,6 +5,7 @@
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/MoveElements.h"
+#include "TolvaneDB/ParamBindings.h"
 #include "TolvaneDB/PasteHelper.h"
 #include "TolvaneDB/SymbolIdMgr.h"
 #include "Velkin/SplitHelper.h"
@@ -258,10 +259,12 @@ TEST(RailingsOnStairs, LeaveASideToThePiecesOfOneThatWasSplitWhenAFlightIsDrawnA
 
 // Between the edits the paths of both sides are one, and the railing that stays is that of either.
 TEST(RailingsOnStairs, ComeBackAsTheyWereWithTheFlightOrLandingThatIsDrawnAgain) {
-  const auto describe = [](const House& house) {
+  constexpr ElementId mark(-1001203);
+  const auto describe = [&](const House& house) {
     std::multiset<std::string> texts;
     for (const BaseRailing* railing : house.document.all<BaseRailing>()) {
       std::ostringstream text;
+      if (const auto value = railing->getParameterValue(mark)) text << value->asString().utf8() << " ";
       const int path = railing->getRegisteredLocation();
       const bool runsDown =
           path >= 0 && RailingUtils::getRailingPathLocation(house.stairs().getStairsRailingPaths(), path, false);
@@ -281,8 +284,10 @@ TEST(RailingsOnStairs, ComeBackAsTheyWereWithTheFlightOrLandingThatIsDrawnAgain)
     }
     return texts;
   };
-  const auto dress = [](BaseRailing& railing) {
+  const auto dress = [&](BaseRailing& railing) {
     ADocument& document = *railing.getDocument();
+    addParamBinding(document, railing.getCategoryId(), mark);
+    railing.setParameterValue(mark, StringParameterValue("R1"));
     const ElementId type = document.addSymbol(document.get<ElementType>(railing.getTypeId())->createIdenticalSymbol());
     document.get<ElementType>(type)->postDocAdd();
     EXPECT_EQ(railing.changeTypeId(type), ErrCode::ok);

@@ -7,6 +7,7 @@
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/ElemRecAccess.h"
 #include "TolvaneDB/FailureMessage.h"
+#include "TolvaneDB/ParamBindings.h"
 #include "TolvaneDB/SketchHelper.h"
 #include "Velkin/DBView3d.h"
 #include "Velkin/MultiSketchElemEditMgr.h"
@@ -33,9 +34,12 @@ class RailEditingTest : public RailTest {
     for (const ContinuousRailJoinInfo& join : ContinuousRailJoinInfoCell::getJoinInfosOf(rail()))
       for (int i = 0; i < rail().getPath().count(); ++i)
         if (join.m_curve1Idx == tagOf(i)) joins += std::to_string(i) + ":" + std::to_string(join.m_filletRadius);
-    return path() + " " + joins + rail().getType()->getName().utf8() + (rail().isLocked() ? " locked" : "");
+    const Owner<ParameterValue> value = rail().getParameterValue(mark);
+    return path() + " " + joins + rail().getType()->getName().utf8() + (rail().isLocked() ? " locked" : "") +
+           (value ? " " + value->asString().utf8() : "");
   }
 
+  static constexpr ElementId mark{-1001203};
   const std::string asGenerated = "(-1,0,3)-(0,0,3)-(10,0,3)-(10,6,3)-(10,7,3)";
 };
 
@@ -115,6 +119,10 @@ TEST_F(RailEditingTest, ARailThatComesBackHasWhatTheUserGaveIt) {
   edit([&] { rail().changeTypeId(addTopRailType(1)); });
   edit([&] {
     ContinuousRailJoinInfoCell::getCellFW(&rail())->updateJoinInfo(tagOf(1), tagOf(2), RailJoinOption::Fillet, 2);
+  });
+  edit([&] {
+    addParamBinding(document, rail().getCategoryId(), mark);
+    rail().setParameterValue(mark, StringParameterValue("R1"));
   });
   const std::string before = portray();
   const auto takeAway = [&](const auto& meanwhile) {

@@ -5,6 +5,7 @@
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/MoveHelper.h"
+#include "TolvaneDB/ParamBindings.h"
 #include "TolvaneDB/ParamEditing.h"
 #include "Velkin/Controls.h"
 #include "Velkin/CurveElem.h"
@@ -46,11 +47,14 @@ class SupportLife : public testing::Test, protected SupportedHouse {
   }
   std::size_t numSupports() { return stairs().getStairsSupports().size(); }
 
+  static constexpr ElementId mark{-1001203};
   // Gives each support values of its own.
   void giveValues() {
     change([&] {
       double offset = 0;
+      addParamBinding(document, supportsOf(stairs()).front()->getCategoryId(), mark);
       for (StairsSupport* one : supportsOf(stairs())) {
+        one->setParameterValue(mark, StringParameterValue(AString::format("S%d", one->getHostRefCrvTag())));
         one->setUpperEndCut(StairsSupportEndCondition::Horizontal);
         if (one->isMiddleSupport()) continue;
         one->setVerticalOffset(offset += 0.01);
@@ -71,7 +75,7 @@ class SupportLife : public testing::Test, protected SupportedHouse {
       double height = 0;
       if (!one->isMiddleSupport())
         one->getHostComponent()->getSupportPathCrvOverride(one->getHostRefCrvTag(), &slope, &height);
-      text << " " << slope << " " << height;
+      text << " " << slope << " " << height << " " << one->getParameterValue(mark)->asString().utf8();
       texts.insert(text.str());
     }
     return texts;
