@@ -232,8 +232,16 @@ void RailingUtils::keepRailingsAtTheirPaths(StairsElement& stairs, const OwnerAr
         document.postAfterExecutionCallback(makeOwner<FlipRailingCallback>(id));
     }
   }
-  for (PlacedSide& each : sides)
-    each.isForNow ? each.side.m_edges.clear() : updateEdges(each.side, stairs, newPaths, isGone);
+  // A side whose railings went to a path of other edges, as of a flight that was drawn elsewhere, is that path now.
+  const auto isElsewhere = [&](const RailingSide& side, int location) {
+    const auto isItsEdge = [&](const Owner<GCurve>& curve) { return side.has(*curve); };
+    return newPaths.isValidIndex(location) && std::ranges::none_of(newPaths[location]->getCurveArray(), isItsEdge);
+  };
+  for (std::size_t i = 0; i < sides.size(); ++i)
+    if (sides[i].isForNow || isElsewhere(sides[i].side, locations[i]))
+      sides[i].side.m_edges.clear();
+    else
+      updateEdges(sides[i].side, stairs, newPaths, isGone);
   // A side that is whole again has all of its path.
   for (std::size_t i = 0; i < sides.size(); ++i) {
     if (!newPaths.isValidIndex(locations[i])) continue;

@@ -333,6 +333,22 @@ TEST(RailingsOnStairs, ComeBackAsTheyWereWithTheFlightOrLandingThatIsDrawnAgain)
     }
 }
 
+TEST(RailingsOnStairs, GoAlongAFlightThatIsDrawnElsewhereForGood) {
+  HouseWithRailings house(lowStraight);
+  const ElementId first = house.railing(0).getId(), second = house.railing(1).getId();
+  house.editInMode([&] {
+    const GLine aside({0, 10, 0}, {4, 10, 0});
+    house.document.deleteElementAndChildren(house.runs[0]);
+    StairsRun::createStraightRun(&house.document, house.stairsId, &aside, StairsRunLocationPathJustification::Center);
+  });
+  const std::string stored = storedForm(house.document);
+  house.editInMode([] {});
+  EXPECT_EQ(storedForm(house.document), stored);
+  EXPECT_EQ(house.railing(0).getId(), first);
+  EXPECT_EQ(house.railing(1).getId(), second);
+  expectRailingsFollow(house);
+}
+
 TEST(RailingsOnStairs, StayAwayWhereTheUserTookTheOneOnTheCommonPath) {
   for (const bool isSplit : {false, true}) {
     HouseWithRailings house(lowTurn);
