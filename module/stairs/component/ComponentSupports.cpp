@@ -159,6 +159,30 @@ const StairsSupport* StairsRunAndLanding::getSupportFromTag(int tag) const {
   return nullptr;
 }
 
+// None for paths that run against each other, as those on two sides of a landing do.
+static std::optional<double> findDistance(const GCurve& old, const GCurve& now) {
+  const CurveNearest onNow = now.closestPoint(old.evaluate(0.5, true), false),
+                     onOld = old.closestPoint(now.evaluate(0.5, true), false);
+  if (vecDot(old.unitTangent(0.5, true), now.unitTangent(onNow.param)) <= 0) return {};
+  return std::min(onNow.distance, onOld.distance);
+}
+
+// The tags of a support whose edge has given way to others go to the new one that lies nearest.
+static void handOverTags(const StairsRunAndLanding& host, const ElementIdSet& made) {
+  for (const ElementId id : host.getStringerArr()) {
+    const auto* old = host.getOther<StairsSupport>(id);
+    if (!old || old->getSupportHostRefCrv() || !old->getSupportPathCurve()) continue;
+    ElementId heir;
+    double least = std::numeric_limits<double>::max();
+    for (const ElementId candidate : made) {
+      const GCurve* path = host.getOther<StairsSupport>(candidate)->getSupportHostRefCrv();
+      const std::optional<double> distance = path ? findDistance(*old->getSupportPathCurve(), *path) : std::nullopt;
+      if (distance && *distance < least) least = *distance, heir = candidate;
+    }
+    if (heir.isValid()) StairsUtils::remapIndependentTag(host.getDocument(), id, heir, -1, -1);
+  }
+}
+
 Err StairsRunAndLanding::createAutoSupports(ADocument* aDoc, ElementId id, ElementIdSet* created) {
   checks(FUNCTION_ID).notNull(aDoc, "aDoc");
   if (!id.isValid()) return warnAnd("Bad argument", ErrCode::badArgument);
@@ -183,6 +207,7 @@ Err StairsRunAndLanding::createAutoSupports(ADocument* aDoc, ElementId id, Eleme
     if (!support) return warnAnd("Fail to create support!");
     made.insert(support->getId());
   }
+  handOverTags(*component, made);
   if (created) *created = std::move(made);
   return ErrCode::ok;
 }
@@ -193,14 +218,6 @@ bool StairsRunAndLanding::wantsAutoSupport(int tag) const {
   if ((side != 0 && side != 1) || !hasSupportTypeForTag(tag)) return false;
   const Existence::Enum* status = m_supportExistenceStatusMap.lookup(tag);
   return status ? *status != Existence::Deleted : warnAnd("The referenced curve is not found.", false);
-}
-
-void StairsRunAndLanding::makeSupportsAnew() {
-  for (const auto& [tag, status] : ExistenceMap(m_supportExistenceStatusMap))
-    if (status == Existence::Existing) setSupportExistenceStatusMap(tag, Existence::AutoCreating);
-  ElementIdSet supports;
-  for (const ElementId id : m_stringerArr) supports.insert(id);
-  getDocument()->deleteElementsAndChildren(supports);
 }
 
 // -- Which automatic supports exist

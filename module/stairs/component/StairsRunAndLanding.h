@@ -312,8 +312,6 @@ class StairsRunAndLanding : public Element {
   // that touches, and the support on it. Success without a component: nothing goes on. Every output may be null.
   Err getLogicJoinedSupportCrvInfo(int tag, int end, const StairsRunAndLanding** pComp, int* pTag, int* pEnd,
                                    const StairsSupport** pSupport) const;
-  // They come back with what the user gave them, but for those that he deleted.
-  void makeSupportsAnew();
   // Makes the missing supports at the sides; `created` receives their ids.
   static Err createAutoSupports(ADocument* aDoc, ElementId id, ElementIdSet* created);
   // The line of the component's sketch from which the support path with the tag comes; invalid without one.

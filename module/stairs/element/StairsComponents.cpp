@@ -262,9 +262,6 @@ void StairsElement::flip_(ADocument* document) {
     auto* component = document->get<StairsRunAndLanding>(id);
     if (!component) continue;
     component->flipAbout((top + bottom) / 2);
-    // The supports are made again, even beside a landing in the middle, which stays.
-    component->markAtomTouched(StairsComponentAtom::automaticSupports);
-    component->makeSupportsAnew();
   }
 }
 

@@ -92,7 +92,6 @@ Err StairsLanding::convertToSketched_(ADocument* document) {
   cell->setSketchId(sketch->getId());
   removeCell(StairsLandingCellBase::s_GetARunTimeClass());
   addCell(std::move(cell));
-  makeSupportsAnew();  // along the sketch
   // The landing keeps its outline until the curves are joined.
   sketch->setEdited(true);
   markAtomTouched(LandingAtom::converted);

@@ -70,6 +70,7 @@ void StairsRunUpdateIntermediateSuppportsRegenStep::work(StairsRun& run) {
   ElementIdSet replaced;
   for (const ElementId id : present) {
     const auto& support = *run.getOther<StairsSupport>(id);
+    if (std::ranges::count(wanted, support.getHostRefCrvTag(), &StairsSupportGeomRef::getTag)) continue;
     SupportKeepsakesCell::keep(run, support.getHostRefCrvTag(), SupportKeepsake(support));
     run.removeStringer(id);
     replaced.insert(id);

@@ -9,7 +9,9 @@
 #include "TolvaneDB/ParamEditing.h"
 #include "Velkin/Controls.h"
 #include "Velkin/CurveElem.h"
+#include "Velkin/IndependentTag.h"
 #include "Velkin/Sketch.h"
+#include "fixtures/Drawings.h"
 #include "fixtures/Loops.h"
 #include "fixtures/OpenStairs.h"
 #include "fixtures/ShapedRuns.h"
@@ -391,7 +393,7 @@ TEST_F(LandingSupports, OneThatGaveWayToARunComesBackWhenTheRunGoes) {
 }
 
 // It stays where it is.
-TEST_F(LandingSupports, TheyAreMadeAgainBesideALandingHalfwayUpAFlippedStairs) {
+TEST_F(LandingSupports, TheyStayBesideALandingHalfwayUpAFlippedStairs) {
   const StairsRun& run = addRun({}, {7, 0, 0});
   const CurveLoop outline = closedPolyline({{0, 5, 0}, {3, 5, 0}, {3, 8, 0}, {0, 8, 0}});
   StairsLanding* landing = nullptr;
@@ -422,7 +424,50 @@ TEST_F(WinderSupports, ALegKeepsItsOwnWhenItsCornerIsRounded) {
   }
 }
 
-TEST_F(SupportLife, TheyAreMadeAgainForASketchedLandingAndAFlippedStairs) {
+// The edges of the landing get a corner where one flight is wider, and are arcs again when both are as wide.
+TEST_F(WinderSupports, TagsStayWithTheirSide) {
+  std::vector<StairsRun*> flights;
+  edit([&] {
+    type().setHasIntermediateSupport(true);
+    for (const double start : {0., 1.5})
+      flights.push_back(StairsRun::createSpiralRun(&document, stairs->getId(), {0, 0, start ? 4. : 0.}, 8, start,
+                                                   start ? 1.5 : 7. / 8, false, Justification::Center));
+  });
+  edit([&] { StairsLanding::createAutomaticLanding(&document, flights[0]->getId(), flights[1]->getId()); });
+  auto& landing = *document.all<StairsLanding>()[0];
+  const ElementId plan = addPlan(document, stairs->getBaseLevelId()).getId();
+  edit([&] {
+    for (const StairsSupport* one : document.all<StairsSupport>())
+      document.addElement(makeOwner<IndependentTag>(&document, plan, one->getId(), -1, XYZ()));
+  });
+  const auto describeTagged = [&] {
+    std::string text;
+    for (const auto* tag : document.all<IndependentTag>()) {
+      const auto& tagged = *document.get<StairsSupport>(tag->getTaggedElementId());
+      text += " " + std::to_string(tagged.getHostCompId().asInteger64()) + "/" +
+              std::to_string(tagged.getSideIdxFromUserPerspective());
+    }
+    return text;
+  };
+  const std::string before = describeTagged();
+  const std::vector<std::pair<const char*, std::function<void()>>> changes{
+      {"a wider flight", [&] { flights[0]->setActualRunWidth(3.6); }},
+      {"both wider", [&] { flights[1]->setActualRunWidth(3.6); }},
+      {"as before",
+       [&] {
+         for (StairsRun* flight : flights) flight->setActualRunWidth(3);
+       }},
+      {"two supports in the middle", [&] { type().setNumberOfIntermediateSupports(2); }},
+      {"one again", [&] { type().setNumberOfIntermediateSupports(1); }},
+      {"turned upside down and back", [&] { stairs->flip(&document), stairs->flip(&document); }},
+      {"a drawn landing", [&] { landing.convertToSketched(&document); }}};
+  for (const auto& [name, change] : changes) {
+    edit(change);
+    EXPECT_EQ(describeTagged(), before) << name;
+  }
+}
+
+TEST_F(SupportLife, TheyStayBesideASketchedLandingAndOnAFlippedStairs) {
   const double volume = UnitedSupports(stairs()).volume;
   change([&] { EXPECT_EQ(landing(0).convertToSketched(&document), ErrCode::ok); });
   EXPECT_EQ(numSupports(), 8);
