@@ -274,7 +274,7 @@ class StairsRunAndLanding : public Element {
                          Owner<Geometry>& out);
   // Pieces of the cutter of a run, added to a geometry whose generator names their faces. The underside of a winder
   // goes on to the elevations that are given, and its corners lie on the sides next to them.
-  // For a component beside this one, which is below it or not, only the steps that reach it count.
+  // For another component, which this one leads up to or comes down to, only the steps that reach it count.
   Err createSteppedCutterGeom(const StairsRunInfo& record, Owner<Geometry>& cutter, SharedSides& sides,
                               std::optional<bool> isBelowOther) const;
   Err generateWinderUnderside(Owner<Geometry>& out, const double* below, const double* above, ElementId material,
