@@ -16,18 +16,33 @@
 #include "legacy/symbol/StairsSym_LegacyPatternHelper.h"
 #include "legacy/symbol/SymbolKeys.h"
 
+// All of a ramp is of one material.
 class RampSymPatternHelper : public StairsSym_LegacyPatternHelper {
   RUNTIME_CLASS(RampSymPatternHelper, StairsSym_LegacyPatternHelper)
  public:
   void getMaterials(ElementIdSet& materials, bool painted) const override {
-    const auto* symbol = as<RampSym>(getElement_());
-    if (const Ramp* ramp = symbol ? symbol->getRamp() : nullptr; ramp && ramp->getRampAttributes()) {
-      ElementId material = ramp->getTreadMaterialId();
-      if (!material.isValid())
-        material = ramp->getDocument()->getStyleSettings().getCategoryTable().getMaterialId(ramp->getCategoryId());
-      if (material.isValid()) materials.insert(material);
-    }
+    if (const ElementId material = findMaterial(); material.isValid()) materials.insert(material);
     StairsSym_LegacyPatternHelper::getMaterials(materials, painted);
+  }
+  double calculateMaterialVolume(ElementId material) const override {
+    return getRamp() && material == findMaterial()
+               ? PatternHelper::calculateMaterialVolume(getRamp()->getTreadMaterialId())
+               : 0;
+  }
+
+ private:
+  const Ramp* getRamp() const {
+    const auto* symbol = as<RampSym>(getElement_());
+    return symbol ? symbol->getRamp() : nullptr;
+  }
+  // That of the category for a type without one.
+  ElementId findMaterial() const {
+    const Ramp* ramp = getRamp();
+    if (!ramp || !ramp->getRampAttributes()) return invalidElementId;
+    const ElementId own = ramp->getTreadMaterialId();
+    return own.isValid()
+               ? own
+               : ramp->getDocument()->getStyleSettings().getCategoryTable().getMaterialId(ramp->getCategoryId());
   }
 };
 

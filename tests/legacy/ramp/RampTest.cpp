@@ -11,6 +11,7 @@
 #include "TolvaneDB/MoveHelper.h"
 #include "TolvaneDB/ParamEditing.h"
 #include "TolvaneDB/SketchHelper.h"
+#include "TolvaneDB/StyleSettings.h"
 #include "Velkin/DBViewSection.h"
 #include "Velkin/PasteToLevel.h"
 #include "Velkin/PlaneRef.h"
@@ -718,8 +719,12 @@ TEST_F(Ramps, TheTypeListsAndGuardsItsParameters) {
   drawStraight();
   finish();
   for (const Face* face : symbol().getGeometry()->getFaces()) EXPECT_EQ(face->getMaterialId(), material);
+  EXPECT_NEAR(ramp().getMaterialVolume_(material), volume(), 1e-9);
   document.deleteElementsAndChildren_({material});
   regenerate();
+  const ElementId ofRamps = document.addElement(makeOwner<ElementType>(&document));
+  document.getStyleSettings().getCategoryTable().setMaterialId(ramp().getCategoryId(), ofRamps);
+  EXPECT_NEAR(ramp().getMaterialVolume_(ofRamps), volume(), 1e-9);
   EXPECT_FALSE(type().getMaterialId().isValid());
   EXPECT_FALSE(symbol().getGeometry()->getFaces()[0]->getMaterialId().isValid());
 }
