@@ -221,6 +221,9 @@ std::string railingsOnHosts() {
     ContinuousRailJoinInfoCell::createCellIfNecessary(rail)->updateJoinInfo(
         static_cast<int>(curves[0]->getId()), static_cast<int>(curves[1]->getId()), RailJoinOption::Fillet, 0.3);
     giveRailJoins(*rail, {{0.3, RailJoinOption::Fillet, 98, 99}});  // for curves that it may have later
+    RailSupportKeepsake waiting;
+    waiting.m_values.add(ElementId(-1001203), StringParameterValue("B98"));
+    RailSupportKeepsakesCell::keep(*rail, 98, waiting);
     RailKeepsakesCell::keep(railing, rail->getRailPos(), RailKeepsake(*rail));
   }
   railing.updateContinuousRailOverride(RailIndex::RightPrimary, ContinuousRailOverride(false, true));

@@ -1,5 +1,6 @@
 #include "railing/rail/RailKeepsakes.h"
 
+#include "Sorvik/FamilyInstance.h"
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"
 #include "Velkin/CurveElem.h"
@@ -8,14 +9,18 @@
 #include "frame/AtomKinds.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/rail/RailPathCurveData.h"
+#include "railing/type/HandRailType.h"
 
 RUNTIME_CLASS_IMPL(RailKeepsake, 2, makeADDEntry("m_typeId", &Self::m_typeId),
                    makeADDEntry("m_edited", &Self::m_edited),
                    makeADDEntry("m_profileSymbolId", &Self::m_profileSymbolId),
                    makeADDEntry("m_extensions", &Self::m_extensions), makeADDEntry("m_joins", &Self::m_joins),
-                   makeADDEntry("m_supports", &Self::m_supports), makeADDEntry("m_pathIndexes", &Self::m_pathIndexes),
-                   makeADDEntry("m_values", &Self::m_values))
+                   makeADDEntry("m_supports", &Self::m_supports), makeADDEntry("m_ownSupports", &Self::m_ownSupports),
+                   makeADDEntry("m_pathIndexes", &Self::m_pathIndexes), makeADDEntry("m_values", &Self::m_values))
 RUNTIME_CLASS_IMPL(RailKeepsakesCell, 1, makeADDEntry("m_keepsakes", &Self::m_keepsakes))
+RUNTIME_CLASS_IMPL(RailSupportKeepsake, 1, makeADDEntry("m_typeId", &Self::m_typeId),
+                   makeADDEntry("m_values", &Self::m_values))
+RUNTIME_CLASS_IMPL(RailSupportKeepsakesCell, 1, makeADDEntry("m_keepsakes", &Self::m_keepsakes))
 
 namespace {
 
@@ -105,8 +110,30 @@ void forgetWaitingRailJoins(ContinuousRail& rail) {
   if (rail.getCell<WaitingRailJoinsCell>()) rail.removeCell(WaitingRailJoinsCell::s_GetARunTimeClass());
 }
 
+RailSupportKeepsake::RailSupportKeepsake(const ContinuousRail& rail, const FamilyInstance& support, int position)
+    : m_values(collectEnteredValues(support)) {
+  const auto* type = as<HandRailType>(rail.getType());
+  if (type && !rail.getSupportLockedByRail(position) && support.getTypeId() != type->getSupportTypeId())
+    m_typeId = support.getTypeId();
+}
+
+void RailSupportKeepsakesCell::keep(ContinuousRail& rail, int position) {
+  if (const FamilyInstance* support = rail.getSupportAtSubelementKey(position))
+    keep(rail, position, RailSupportKeepsake(rail, *support, position));
+}
+
+crs::Map<int, RailSupportKeepsake> RailSupportKeepsakesCell::collect(const ContinuousRail& rail) {
+  const auto* cell = rail.getCell<RailSupportKeepsakesCell>();
+  auto all = cell ? cell->m_keepsakes : crs::Map<int, RailSupportKeepsake>();
+  for (int i = 0; i < rail.getSupportIds().count(); ++i)
+    if (const FamilyInstance* support = rail.getSupportAtSubelementKey(i))
+      if (RailSupportKeepsake keepsake(rail, *support, i); !keepsake.isEmpty()) all[i] = std::move(keepsake);
+  return all;
+}
+
 RailKeepsake::RailKeepsake(const ContinuousRail& rail)
     : m_edited(!rail.getSystemGenerated()),
+      m_ownSupports(RailSupportKeepsakesCell::collect(rail)),
       m_pathIndexes(rail.getRailPathIdxesMap()),
       m_values(collectEnteredValues(rail)) {
   if (!rail.getRailing()->getLockedByRailing(rail.getRailPos())) m_typeId = rail.getTypeId();
@@ -129,11 +156,13 @@ RailKeepsake::RailKeepsake(const ContinuousRail& rail)
 }
 
 bool RailKeepsake::isEmpty() const {
-  return !m_typeId.isValid() && !m_edited && m_joins.empty() && m_supports.empty() && m_values.isEmpty();
+  return !m_typeId.isValid() && !m_edited && m_joins.empty() && m_supports.empty() && m_ownSupports.empty() &&
+         m_values.isEmpty();
 }
 
 void RailKeepsake::giveTo(ContinuousRail& rail) const {
   enterValues(m_values, rail);
+  for (const auto& [position, own] : m_ownSupports) RailSupportKeepsakesCell::keep(rail, position, own);
   Path3d* path = rail.getPath3d();
   if (!path) return;
   if (m_edited) {

@@ -9,6 +9,28 @@ ContinuousRailJoinInfoCell::JoinInfos collectRailJoins(const ContinuousRail& rai
 void giveRailJoins(ContinuousRail& rail, const ContinuousRailJoinInfoCell::JoinInfos& joins);
 void forgetWaitingRailJoins(ContinuousRail& rail);
 
+// What the user gave to a support whose place on the rail is gone.
+struct RailSupportKeepsake {
+  RUNTIME_RECORD(RailSupportKeepsake, NoBase)
+ public:
+  RailSupportKeepsake() = default;
+  RailSupportKeepsake(const ContinuousRail& rail, const FamilyInstance& support, int position);
+  bool isEmpty() const { return !m_typeId.isValid() && m_values.isEmpty(); }
+
+  ElementId m_typeId;  // of an unlocked one that has another type than the rail's type says
+  ParamSet m_values;   // that he entered
+};
+
+// In a rail, by the positions of the supports.
+class RailSupportKeepsakesCell : public KeepsakesCell<RailSupportKeepsakesCell, int, RailSupportKeepsake> {
+  RUNTIME_CLASS(RailSupportKeepsakesCell, Cell)
+ public:
+  static void keep(ContinuousRail& rail, int position);  // of the support that stands there, if any
+  // With those that stand there now.
+  static crs::Map<int, RailSupportKeepsake> collect(const ContinuousRail& rail);
+  using KeepsakesCell::keep;
+};
+
 // What the user gave to a rail that is gone because the type of its railing has none there any more.
 struct RailKeepsake {
   RUNTIME_RECORD(RailKeepsake, NoBase)
@@ -25,6 +47,7 @@ struct RailKeepsake {
   OwnerArr<GCurve> m_extensions;                  // in the upright planes at the ends, with fake tags as ids
   ContinuousRailJoinInfoCell::JoinInfos m_joins;  // by the fake tags of the curves
   ContinuousRail::SupportOverrides m_supports;
+  crs::Map<int, RailSupportKeepsake> m_ownSupports;
   RailPathIdxesMap m_pathIndexes;  // which give the tags their meaning
   ParamSet m_values;               // that he entered
 };

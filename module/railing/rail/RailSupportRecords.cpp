@@ -8,6 +8,7 @@
 #include "frame/AtomKinds.h"
 #include "frame/Warn.h"
 #include "railing/rail/ContinuousRail.h"
+#include "railing/rail/RailKeepsakes.h"
 #include "railing/rail/support/RailSupportPath.h"
 
 namespace {
@@ -68,6 +69,7 @@ void ContinuousRail::resetSupportPosition() {
   ElementIdSet ids;
   for (ElementId id : getValidSupportIds()) ids.insert(id);
   clearRailSupportOverrides();  // else they would keep the places, or take the supports for deleted by the user
+  for (int i = 0; i < m_supportIds.count(); ++i) RailSupportKeepsakesCell::keep(*this, i);
   getDocument()->deleteElementsAndChildren(ids);
   clearRailSupportPositiondata();
 }

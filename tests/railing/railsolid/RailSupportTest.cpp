@@ -5,6 +5,7 @@
 #include "Sorvik/FamilyInstance.h"
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/MoveElements.h"
+#include "TolvaneDB/ParamBindings.h"
 #include "TolvaneDB/SubelementHelper.h"
 #include "Velkin/SplitHelper.h"
 #include "curves/ArcLength.h"
@@ -163,6 +164,33 @@ TEST_F(RailSupportTest, AMovedOrDeletedOneStaysSoThroughEdits) {
   EXPECT_EQ(places(), "2.5 5 7.5 10 12.5 15 17.5") << "locking forgets the deletion";
   railType.setSupportTypeId(invalidElementId);
   EXPECT_EQ(places(), "");
+}
+
+TEST_F(RailSupportTest, OneThatComesBackHasTheTypeAndTheMarkThatTheUserGaveIt) {
+  HandRailType& railType = addTenFeet({.number = 4, .layout = Layout::FixedNumber});
+  regenerate();
+  constexpr ElementId mark(-1001203);
+  const ElementId strong = addBarSymbol(document, FamilySymbol::railSupportCategory, "strong bracket");
+  addParamBinding(document, FamilySymbol::railSupportCategory, mark);
+  for (const int last : {2, 3}) support(last).setParameterValue(mark, StringParameterValue("B" + std::to_string(last)));
+  setLocked(3, false);
+  EXPECT_EQ(support(3).changeTypeId(strong), ErrCode::ok);
+  regenerate();
+  auto& railingType = *document.get<BaseRailingAttr>(railing->getTypeId());
+  const std::pair<std::function<void()>, std::function<void()>> detours[] = {
+      {[&] { railType.setSupportNumber(2); }, [&] { railType.setSupportNumber(4); }},
+      {[&] { railingType.setPrimaryHandRailPosition(HandRailPosition::None); },
+       [&] { railingType.setPrimaryHandRailPosition(HandRailPosition::Right); }}};
+  for (const auto& [there, back] : detours) {
+    there();
+    regenerate();
+    back();
+    regenerate();
+    EXPECT_EQ(support(2).getTypeId(), railType.getSupportTypeId());
+    EXPECT_EQ(support(3).getTypeId(), strong);
+    for (const int last : {2, 3})
+      EXPECT_EQ(support(last).getParameterValue(mark)->asString(), AString("B" + std::to_string(last)));
+  }
 }
 
 TEST_F(RailSupportTest, UnlockingMovesNoneOnAnExtensionThatTurnsBack) {

@@ -5,6 +5,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "frame/AtomKinds.h"
 #include "railing/element/BaseRailing.h"
+#include "railing/rail/RailKeepsakes.h"
 #include "railing/rail/RailPathProvider.h"
 #include "railing/rail/RailRayHits.h"
 #include "railing/rail/RailStep.h"
@@ -78,17 +79,21 @@ class UpdateOrCreateSupportCallback : public RailSupportsCallback {
   // The rail forgets it first, or it would take it for deleted by the user.
   static void deleteSupport(ContinuousRail& rail, int position) {
     if (!rail.getSupportIds()[position].isValid()) return;
+    RailSupportKeepsakesCell::keep(rail, position);
     rail.getDocument()->deleteElementAndChildren(std::exchange(rail.getSupportIdsFW()[position], invalidElementId));
     rail.changeAppearance();
   }
 
   static Err createSupport(ContinuousRail& rail, ElementId typeId, int position, const Trf& place) {
+    const auto keepsake = RailSupportKeepsakesCell::take(rail, position);
+    if (keepsake && keepsake->m_typeId.isValid()) typeId = keepsake->m_typeId;
     Owner<FamilyInstance> support = FamilyInstance::create(rail.getDocument(), place.origin, typeId, place.x);
     if (!support) return warnAnd("Cannot create the support instance.");
     support->setOwnerElemId(rail.getId());
     support->addCell(makeOwner<RailingSupportInstCell>());
     const ElementId id = rail.getDocument()->addElement(std::move(support));
     rail.getSupportIdsFW()[position] = id;
+    if (keepsake) enterValues(keepsake->m_values, *rail.getDocument()->getElement(id));
     rail.changeAppearance();
     return ErrCode::ok;
   }
