@@ -185,7 +185,9 @@ std::vector<int> findNewLocations(const std::vector<PlacedSide>& sides, const Ow
   for (std::size_t from = 0; from < sides.size(); ++from) {
     int& location = locations[from];
     if (location >= 0 || sides[from].location < 0) continue;
-    int next = isTaken(sides[from].location) ? 0 : sides[from].location;
+    // One whose path is another one's for now waits until both are there again.
+    const bool isThere = std::ranges::count(matches, from, &Match::from) > 0;
+    int next = isThere ? newPaths.count() : isTaken(sides[from].location) ? 0 : sides[from].location;
     while (isTaken(next)) ++next;
     location = next;
   }

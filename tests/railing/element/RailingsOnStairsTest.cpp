@@ -349,6 +349,44 @@ TEST(RailingsOnStairs, GoAlongAFlightThatIsDrawnElsewhereForGood) {
   expectRailingsFollow(house);
 }
 
+TEST(RailingsOnStairs, WaitWhileTheirFlightStandsApartFromTheLanding) {
+  for (const int which : {0, 1}) {
+    HouseWithRailings house(lowTurn);
+    house.edit([&] {
+      BaseRailing& railing = house.railing(which);
+      const ElementId type =
+          house.document.addSymbol(house.document.get<ElementType>(railing.getTypeId())->createIdenticalSymbol());
+      house.document.get<ElementType>(type)->postDocAdd();
+      EXPECT_EQ(railing.changeTypeId(type), ErrCode::ok);
+    });
+    const auto showAll = [&] {
+      std::set<std::string> railings;
+      for (const BaseRailing* railing : house.railings())
+        railings.insert(showPath(*railing) + " " + std::to_string(railing->getTypeId().asInteger64()));
+      return railings;
+    };
+    const std::set<std::string> before = showAll();
+    const Owner<CurveLoop> path = house.run(1).getStairsPath();
+    const double bottom = house.run(1).getBottomElevation();
+    const auto deleteUpper = [&] { house.document.deleteElementAndChildren(house.runs[1]); };
+    const auto drawUpper = [&](double aside) {
+      const GLine line(atHeight(path->first()->getEnd(0), bottom) + XYZ(aside, 0, 0),
+                       atHeight(path->last()->getEnd(1), bottom) + XYZ(aside, 0, 0));
+      house.runs[1] = StairsRun::createStraightRun(&house.document, house.stairsId, &line,
+                                                   StairsRunLocationPathJustification::Center)
+                          ->getId();
+    };
+    house.editInMode([&] {
+      deleteUpper();
+      drawUpper(20);
+    });
+    expectRailingsFollow(house);
+    house.editInMode(deleteUpper);
+    house.editInMode([&] { drawUpper(0); });
+    EXPECT_EQ(showAll(), before);
+  }
+}
+
 TEST(RailingsOnStairs, StayAwayWhereTheUserTookTheOneOnTheCommonPath) {
   for (const bool isSplit : {false, true}) {
     HouseWithRailings house(lowTurn);
