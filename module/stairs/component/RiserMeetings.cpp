@@ -47,6 +47,15 @@ std::optional<BoundaryMeeting> findNearestToRiserEnd(const GCurve& riser, const 
   return best;
 }
 
+// Behind a corner of about a right angle a side is all but parallel to the riser. Where the two meet says nothing then,
+// it may be at the top of the run; the riser ends beside the side instead, at this place of it. Else there is none.
+std::optional<double> findPlaceBeside(const GCurve& riser, int end, const GCurve& side, const XYZ& meeting) {
+  constexpr double flattest = 0.2;  // the sine of the angle between the two
+  const XYZ from = atHeight(riser.getEnd(end), meeting.z);
+  const CurveNearest foot = side.closestPoint(from, false);
+  return foot.distance < flattest * vecDist(meeting, from) ? std::optional(foot.param) : std::nullopt;
+}
+
 }  // namespace
 
 namespace StairsRailingGRepConstructionUtils {
@@ -135,11 +144,21 @@ SidePlace findMovedRiserUpTheSide(const GCurve& moved, int end, OwnerArr<GCurve>
   const double corner = side.front()->getEndParam(1 - upperEnd);
   // Where the side turns back about a post, the riser would meet it before the corner, across the run.
   if (meeting.curve == 0 && (upperEnd ? meeting.onSide < corner : meeting.onSide > corner)) return {isPassed, corner};
-  if (!meeting.isApart) return {meeting.curve + isPassed, meeting.onSide, true};
+  // Slender treads may stand aslant to the curve on which they end.
+  const auto findBeside = [&](int curve, const XYZ& place) {
+    return curve + isPassed ? findPlaceBeside(moved, end, *curves[static_cast<std::size_t>(curve)], place)
+                            : std::nullopt;
+  };
+  if (!meeting.isApart) {
+    const XYZ place = curves[static_cast<std::size_t>(meeting.curve)]->evaluate(meeting.onSide);
+    const std::optional<double> beside = findBeside(meeting.curve, place);
+    return {meeting.curve + isPassed, beside.value_or(meeting.onSide), !beside};
+  }
   // The last curve can be lengthened.
   const double top = side.back()->getEndParam(upperEnd);
   const auto beyond = findDrawnCorner(moved, *side.back(), side.back()->getEnd(upperEnd));
-  if (const double at = beyond ? side.back()->settleParam(beyond->paramB) : top; upperEnd ? at > top : at < top)
+  if (const double at = beyond ? side.back()->settleParam(beyond->paramB) : top;
+      (upperEnd ? at > top : at < top) && !findBeside(last, beyond->point))
     return {last + isPassed, top, true};
   return {meeting.curve + isPassed, meeting.onSide};
 }
