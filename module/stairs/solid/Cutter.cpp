@@ -516,17 +516,24 @@ static Err cutFiller(Geometry& filler, Cutter& cutter, const StairsRunAndLanding
                : booleanSolidsAbsorbSecondOperand(filler, space, BooleanKind::Common);
 }
 
-// Of what bears the component's own treads: the filler of a landing goes on below the run above it.
+// Of what bears the component's own treads: its filler goes on below the component above it. The turns of a spiral lie
+// over each other.
 static double computeBearingArea(const Geometry& body, const StairsRunAndLanding& component) {
-  const auto* landing = as<StairsLanding>(&component);
-  const std::optional<Outline> box = landing ? body.computeBBox() : std::nullopt;
+  const auto* run = as<StairsRun>(&component);
+  const std::optional<Outline> box = run && run->isSpiralRun() ? std::nullopt : body.computeBBox();
   if (!box) return computeTopArea(body);
   constexpr double beyond = 1;
   LocalGeomGenerator names;
   const SolidBuild build{names};
-  Owner<Geometry> within = makeFlatCutterPiece(*landing->getBoundaryCurves(), box->getMin().z - beyond,
-                                               box->getMax().z - box->getMin().z + 2 * beyond, {build});
-  return within && !booleanSolidsCopySecondOperand(*within, body, BooleanKind::Common) ? computeTopArea(*within) : 0;
+  const OwnerArr<StairsRunInfo>& records = component.getStairsRunInfos();
+  const Owner<CurveLoop> outline =
+      run ? makeOutlineBetweenRisers(*run, records.front()->m_firstRiser, records.back()->m_lastRiser, 0, 0, names)
+          : as<StairsLanding>(&component)->getBoundaryCurves();
+  Owner<Geometry> within = outline ? makeFlatCutterPiece(*outline, box->getMin().z - beyond,
+                                                         box->getMax().z - box->getMin().z + 2 * beyond, {build})
+                                   : nullptr;
+  const bool isKnown = within && !booleanSolidsCopySecondOperand(*within, body, BooleanKind::Common);
+  return computeTopArea(isKnown ? *within : body);
 }
 
 Err KeptBody::intersect(Geometry& filler, Cutter cutter, const StairsRunAndLanding& component) {
@@ -541,8 +548,7 @@ Err KeptBody::intersect(Geometry& filler, Cutter cutter, const StairsRunAndLandi
   const Owner<Geometry> whole = filler.copy();
   if (const Err err = cutFiller(filler, cutter, component)) return err;
   m_bearsAllTreads = computeTopArea(filler) > computeTopArea(*whole) - negligible ||
-                     (component.isLanding() &&
-                      computeBearingArea(filler, component) > computeBearingArea(*whole, component) - negligible);
+                     computeBearingArea(filler, component) > computeBearingArea(*whole, component) - negligible;
   m_operands = std::move(operands);
   m_body = filler.copy();
   return ErrCode::ok;

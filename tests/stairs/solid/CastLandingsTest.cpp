@@ -1,7 +1,9 @@
 // Cast bodies of runs and landings in all angles and thicknesses: they lie under all treads and are one mass.
 #include "Orbisk/RayHit.h"
 #include "Orbisk/SurfaceArea.h"
+#include "TolvaneDB/ADocWarnings.h"
 #include "fixtures/ShapedRuns.h"
+#include "frame/StairsRailsWarningsTable.h"
 #include "stairs/solid/SolidHouse.h"
 
 namespace {
@@ -91,6 +93,29 @@ TEST_F(CastBodies, ADeepTreadOfADrawnFlightHangsOnTheLandingBesideIt) {
   expectOneMassUnderAllTreads();
   cast({.name = "thinner than a riser is high", .thickness = 0.25, .depth = 0.25});
   expectOneMassUnderAllTreads();
+}
+
+// Its last step goes on behind its riser, where the landing is wider than its underside.
+TEST_F(CastBodies, ADrawnFlightIsWholeBeforeALandingThatWidensAtOnce) {
+  RunSketch sketch;
+  for (const double y : {1.5, -1.5}) sketch.boundaries.append(makeOwner<GLine>(XYZ(0, y, 0), XYZ(4, y, 0)));
+  for (const double x : {0, 1, 2, 3, 4})
+    sketch.risers.append(makeOwner<GLine>(XYZ(x, 1.5, 0), XYZ(x == 2 ? 2.2 : x, -1.5, 0)));
+  sketch.path = polyline({{0, 0, 0}, {4, 0, 0}});
+  cast({"drawn"});
+  edit([&] {
+    auto& runType = *document.get<StairsRunType>(type().getRunTypeId());
+    runType.setHasTread(true);
+    runType.setHasRiser(true);
+    runType.setRiserThickness(0.15);
+  });
+  const StairsRun& run = addSketched(sketch);
+  const CurveLoop outline = closedPolyline({{4, 1.5, 0}, {4, -1.5, 0}, {8, -1.5, 0}, {8, 2.5, 0}, {4.5, 2.5, 0}});
+  edit([&] {
+    StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, run.getRelativeTopElevation());
+  });
+  const ADocWarnings* warnings = ADocWarnings::get(&document);
+  EXPECT_FALSE(warnings && warnings->getKept().contains(BasicWarning(run.getId(), BasicWarningType::MonolithicBody)));
 }
 
 // It winds round a thin post, and passes over the landing a turn later.
