@@ -117,6 +117,9 @@ class ShapedSpecimens : ShapedRunsTest {
       auto* landing = StairsLanding::createSketchedLanding(&document, stairs->getId(), &boundary, 1.5);
       constexpr int tagOfLostEdge = 1000;
       SupportLineKeepsakesCell::keep(*landing, tagOfLostEdge, {1, 0.2});
+      SupportTagsKeepsake waiting;
+      waiting.m_tags.append(stairs->getId());
+      SupportTagsCell::keep(*landing, tagOfLostEdge, std::move(waiting));
     });
     return finish();
   }

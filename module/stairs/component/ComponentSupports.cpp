@@ -19,6 +19,7 @@
 #include "stairs/run/sketched/StairsSketchedRunCell.h"
 #include "stairs/support/StairsSupport.h"
 #include "stairs/support/SupportKeepsakes.h"
+#include "stairs/support/SupportTags.h"
 
 using Existence = StairsSupportExistenceType;
 
@@ -159,30 +160,6 @@ const StairsSupport* StairsRunAndLanding::getSupportFromTag(int tag) const {
   return nullptr;
 }
 
-// None for paths that run against each other, as those on two sides of a landing do.
-static std::optional<double> findDistance(const GCurve& old, const GCurve& now) {
-  const CurveNearest onNow = now.closestPoint(old.evaluate(0.5, true), false),
-                     onOld = old.closestPoint(now.evaluate(0.5, true), false);
-  if (vecDot(old.unitTangent(0.5, true), now.unitTangent(onNow.param)) <= 0) return {};
-  return std::min(onNow.distance, onOld.distance);
-}
-
-// The tags of a support whose edge has given way to others go to the new one that lies nearest.
-static void handOverTags(const StairsRunAndLanding& host, const ElementIdSet& made) {
-  for (const ElementId id : host.getStringerArr()) {
-    const auto* old = host.getOther<StairsSupport>(id);
-    if (!old || old->getSupportHostRefCrv() || !old->getSupportPathCurve()) continue;
-    ElementId heir;
-    double least = std::numeric_limits<double>::max();
-    for (const ElementId candidate : made) {
-      const GCurve* path = host.getOther<StairsSupport>(candidate)->getSupportHostRefCrv();
-      const std::optional<double> distance = path ? findDistance(*old->getSupportPathCurve(), *path) : std::nullopt;
-      if (distance && *distance < least) least = *distance, heir = candidate;
-    }
-    if (heir.isValid()) StairsUtils::remapIndependentTag(host.getDocument(), id, heir, -1, -1);
-  }
-}
-
 Err StairsRunAndLanding::createAutoSupports(ADocument* aDoc, ElementId id, ElementIdSet* created) {
   checks(FUNCTION_ID).notNull(aDoc, "aDoc");
   if (!id.isValid()) return warnAnd("Bad argument", ErrCode::badArgument);
@@ -207,9 +184,19 @@ Err StairsRunAndLanding::createAutoSupports(ADocument* aDoc, ElementId id, Eleme
     if (!support) return warnAnd("Fail to create support!");
     made.insert(support->getId());
   }
-  handOverTags(*component, made);
+  component->settleTagsOfSides();
   if (created) *created = std::move(made);
   return ErrCode::ok;
+}
+
+void StairsRunAndLanding::settleTagsOfSides() {
+  ElementIdSet leaving, staying;
+  for (const ElementId id : m_stringerArr)
+    if (const auto* support = getOther<StairsSupport>(id); support && !support->getSupportHostRefCrv())
+      leaving.insert(id);
+    else if (support && support->isSideSupport())
+      staying.insert(id);
+  settleSupportTags(*this, leaving, staying);
 }
 
 bool StairsRunAndLanding::wantsAutoSupport(int tag) const {

@@ -13,8 +13,15 @@ RUNTIME_CLASS_IMPL(SupportKeepsake, 2, makeADDEntry("m_typeId", &Self::m_typeId)
                    makeADDEntry("m_values", &Self::m_values))
 RUNTIME_CLASS_IMPL(SupportLineKeepsake, 1, makeADDEntry("m_slopeType", &Self::m_slopeType),
                    makeADDEntry("m_height", &Self::m_height))
+RUNTIME_CLASS_IMPL(SupportTagsKeepsake, 1, makeADDEntry("m_tags", &Self::m_tags))
 RUNTIME_CLASS_IMPL(SupportKeepsakesCell, 1, makeADDEntry("m_keepsakes", &Self::m_keepsakes))
 RUNTIME_CLASS_IMPL(SupportLineKeepsakesCell, 1, makeADDEntry("m_keepsakes", &Self::m_keepsakes))
+RUNTIME_CLASS_IMPL(SupportTagsCell, 1, makeADDEntry("m_keepsakes", &Self::m_keepsakes))
+
+bool SupportTagsCell::isWaiting(ElementId tag) const {
+  return std::ranges::any_of(m_keepsakes,
+                             [&](const auto& entry) { return std::ranges::count(entry.second.m_tags, tag); });
+}
 
 SupportKeepsake::SupportKeepsake(const StairsSupport& support)
     : m_verticalOffset(support.getVerticalOffset()),

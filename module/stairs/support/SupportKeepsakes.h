@@ -36,10 +36,24 @@ struct SupportLineKeepsake {
   double m_height = 0;
 };
 
-// Both in a run or landing, by the tags of the curves on which the supports hang.
+// Its tags, while they wait at another support (SupportTags.h).
+struct SupportTagsKeepsake {
+  RUNTIME_RECORD(SupportTagsKeepsake, NoBase)
+ public:
+  bool isEmpty() const { return m_tags.empty(); }
+
+  Arr<ElementId> m_tags;
+};
+
+// All in a run or landing, by the tags of the curves on which the supports hang.
 class SupportKeepsakesCell : public KeepsakesCell<SupportKeepsakesCell, int, SupportKeepsake> {
   RUNTIME_CLASS(SupportKeepsakesCell, Cell)
 };
 class SupportLineKeepsakesCell : public KeepsakesCell<SupportLineKeepsakesCell, int, SupportLineKeepsake> {
   RUNTIME_CLASS(SupportLineKeepsakesCell, Cell)
+};
+class SupportTagsCell : public KeepsakesCell<SupportTagsCell, int, SupportTagsKeepsake> {
+  RUNTIME_CLASS(SupportTagsCell, Cell)
+ public:
+  bool isWaiting(ElementId tag) const;
 };

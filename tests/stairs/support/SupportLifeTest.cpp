@@ -424,8 +424,29 @@ TEST_F(WinderSupports, ALegKeepsItsOwnWhenItsCornerIsRounded) {
   }
 }
 
+class TaggedSupports : public ShapedRunsTest {
+ protected:
+  void tagAll() {
+    const ElementId plan = addPlan(document, stairs->getBaseLevelId()).getId();
+    edit([&] {
+      for (const StairsSupport* one : document.all<StairsSupport>())
+        document.addElement(makeOwner<IndependentTag>(&document, plan, one->getId(), -1, XYZ()));
+    });
+  }
+  // For each tag the flight or landing and its side, or the very edge.
+  std::string describeTagged(bool exactly) const {
+    std::string text;
+    for (const auto* tag : document.all<IndependentTag>()) {
+      const auto& tagged = *document.get<StairsSupport>(tag->getTaggedElementId());
+      text += " " + std::to_string(tagged.getHostCompId().asInteger64()) + "/" +
+              std::to_string(exactly ? tagged.getHostRefCrvTag() : tagged.getSideIdxFromUserPerspective());
+    }
+    return text;
+  }
+};
+
 // The edges of the landing get a corner where one flight is wider, and are arcs again when both are as wide.
-TEST_F(WinderSupports, TagsStayWithTheirSide) {
+TEST_F(TaggedSupports, KeepTheirTagsOnTheirSide) {
   std::vector<StairsRun*> flights;
   edit([&] {
     type().setHasIntermediateSupport(true);
@@ -434,37 +455,33 @@ TEST_F(WinderSupports, TagsStayWithTheirSide) {
                                                    start ? 1.5 : 7. / 8, false, Justification::Center));
   });
   edit([&] { StairsLanding::createAutomaticLanding(&document, flights[0]->getId(), flights[1]->getId()); });
-  auto& landing = *document.all<StairsLanding>()[0];
-  const ElementId plan = addPlan(document, stairs->getBaseLevelId()).getId();
-  edit([&] {
-    for (const StairsSupport* one : document.all<StairsSupport>())
-      document.addElement(makeOwner<IndependentTag>(&document, plan, one->getId(), -1, XYZ()));
-  });
-  const auto describeTagged = [&] {
-    std::string text;
-    for (const auto* tag : document.all<IndependentTag>()) {
-      const auto& tagged = *document.get<StairsSupport>(tag->getTaggedElementId());
-      text += " " + std::to_string(tagged.getHostCompId().asInteger64()) + "/" +
-              std::to_string(tagged.getSideIdxFromUserPerspective());
-    }
-    return text;
-  };
-  const std::string before = describeTagged();
+  tagAll();
+  const std::string before = describeTagged(false);
   const std::vector<std::pair<const char*, std::function<void()>>> changes{
       {"a wider flight", [&] { flights[0]->setActualRunWidth(3.6); }},
       {"both wider", [&] { flights[1]->setActualRunWidth(3.6); }},
-      {"as before",
-       [&] {
-         for (StairsRun* flight : flights) flight->setActualRunWidth(3);
-       }},
       {"two supports in the middle", [&] { type().setNumberOfIntermediateSupports(2); }},
       {"one again", [&] { type().setNumberOfIntermediateSupports(1); }},
       {"turned upside down and back", [&] { stairs->flip(&document), stairs->flip(&document); }},
-      {"a drawn landing", [&] { landing.convertToSketched(&document); }}};
+      {"a drawn landing", [&] { document.all<StairsLanding>()[0]->convertToSketched(&document); }}};
   for (const auto& [name, change] : changes) {
     edit(change);
-    EXPECT_EQ(describeTagged(), before) << name;
+    EXPECT_EQ(describeTagged(false), before) << name;
   }
+}
+
+// A side of a winder has more or fewer pieces by its tread depth.
+TEST_F(TaggedSupports, HaveTheirTagsAgainWhenTheyComeBack) {
+  addWinder(20, 3, true, StairsWinderStyle::SinglePoint);
+  tagAll();
+  const std::string before = describeTagged(true);
+  const auto setDepths = [&](std::initializer_list<double> depths) {
+    for (const double depth : depths) edit([&] { stairs->setActualTreadDepth(depth); });
+  };
+  setDepths({1.05, 1.1, 1.3});
+  EXPECT_NE(describeTagged(true), before);
+  setDepths({1.1, 1});
+  EXPECT_EQ(describeTagged(true), before);
 }
 
 TEST_F(SupportLife, TheyStayBesideASketchedLandingAndOnAFlippedStairs) {
