@@ -43,15 +43,24 @@ bool UShapeIntersections::computeIntersections() {
     }
   }
   // The runs lie farther apart on the outer side.
-  const auto distance = [&](std::size_t side) {
-    return std::abs(m_intersections[0][1][side].onSecond - m_intersections[0][0][side].onSecond);
-  };
-  m_isLeftOuter = distance(0) - distance(1) >= almostZero;
+  m_isLeftOuter = std::abs(findWayBetweenRuns(0)) - std::abs(findWayBetweenRuns(1)) >= almostZero;
   return true;
+}
+
+double UShapeIntersections::findWayBetweenRuns(std::size_t side) const {
+  return m_intersections[0][1][side].onSecond - m_intersections[0][0][side].onSecond;
 }
 
 bool UShapeIntersections::areAhead(std::size_t line, std::size_t side) const {
   return m_intersections[line][0][side].onFirst >= 0 && m_intersections[line][1][side].onFirst >= 0;
+}
+
+bool UShapeIntersections::doesInnerLineFit() const {
+  const std::size_t side = innerSide();
+  if (!areAhead(0, side)) return false;
+  const double well = std::copysign(1, findWayBetweenRuns(outerSide())) * findWayBetweenRuns(side);
+  const double beyondRuns = std::min(m_intersections[0][0][side].onFirst, m_intersections[0][1][side].onFirst);
+  return well > drawingTolerance || beyondRuns < drawingTolerance;
 }
 
 PlanRay UShapeIntersections::adjustInnerMiddleLine() const {

@@ -18,7 +18,9 @@ class UShapeIntersections {
   std::size_t outerSide() const { return m_isLeftOuter ? 0 : 1; }
   // The line is met at or beyond the ends of both runs.
   bool areAhead(std::size_t line, std::size_t side) const;
-  // The inner line, moved to the end of the run into which it cuts deepest.
+  // The inner line cuts into no run. Where the runs touch, no well leads it farther into the landing than both.
+  bool doesInnerLineFit() const;
+  // The inner line, moved to the run that reaches farthest into the landing.
   PlanRay adjustInnerMiddleLine() const;
   // From the previous run's end to the line, along it and back to the current run's start.
   std::vector<XYZ> getSidePoints(std::size_t line, std::size_t side) const;
@@ -26,6 +28,7 @@ class UShapeIntersections {
  private:
   XYZ findHairBesideCorner(std::size_t run) const;
   bool computeIntersections();
+  double findWayBetweenRuns(std::size_t side) const;  // along the inner line, negative against it
 
   MiddleLines m_middleLines;
   std::array<std::array<PlanRay, 2>, 2> m_rays;                             // by run and side

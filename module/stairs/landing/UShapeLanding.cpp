@@ -91,7 +91,7 @@ bool LandingCurves::createOrCalcUShapeLanding(Owner<GLine>* correctedInnerMiddle
   const bool adjustable = correctedInnerMiddleLine != nullptr;
   auto meetings = UShapeIntersections::create(lines, m_runEndInfo, adjustable);
   if (!meetings) return false;
-  if (!meetings->areAhead(0, meetings->innerSide())) {
+  if (!meetings->doesInnerLineFit()) {
     lines[0] = meetings->adjustInnerMiddleLine();
     meetings = UShapeIntersections::create(lines, m_runEndInfo, adjustable);
     if (!meetings) return false;

@@ -299,6 +299,14 @@ TEST(LandingCurves, MiddleLinesOfAUShape) {
     EXPECT_NEAR(corrected->getEnd(0).y, std::max(start, 0.), 1e-12);
     EXPECT_EQ(landing->getLandingPath()->numCurves(), 3);
   }
+
+  // Runs that touch and became shorter have no well between them that could reach up to it.
+  dragged.innerLine = makeOwner<GLine>(XYZ(0, 1, 0), XYZ(1, 1, 0));
+  dragged.current = straightRun({4, 0, 0}, {4, -9, 0}, 4);
+  const auto closed = dragged.landing();
+  ASSERT_TRUE(closed);
+  EXPECT_EQ(show(closed->getLeftBoundaryCurves()), "(-2,0,0)-(-2,5,0)-(6,9,0)-(6,0,0)");
+  EXPECT_EQ(show(closed->getRightBoundaryCurves()), "");
 }
 
 TEST(LandingCurves, HandsItsCurvesOver) {
