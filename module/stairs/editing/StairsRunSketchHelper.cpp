@@ -2,12 +2,15 @@
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/FailureMessage.h"
+#include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
+#include "curves/DrawnCurves.h"
 #include "frame/AscendraFailures.h"
 #include "frame/DefineFailure.h"
 #include "layout/SketchCurves.h"
 #include "layout/SketchRecognition.h"
 #include "layout/StairsPathCheck.h"
+#include "stairs/component/StairsCurveData.h"
 #include "stairs/component/StairsRunAndLandingSketchHelper.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/sketched/StairsSketchedRunCell.h"
@@ -28,6 +31,26 @@ class StairsRunSketchHelper : public StairsRunAndLandingSketchHelper {
 
   ResourceId getSketchBasedElementNameIDS() const override { return {"IDS_STAIRS_RUNS", 50022}; }
 
+  // The path, which often nobody drew, must end on the outer risers. It stays on them when the user moves one.
+  void startEditingUpdate() override {
+    const Sketch* sketch = getSketch();
+    if (!sketch) return;
+    const std::vector<CurveElem*> path = findLines(*sketch, StairsCurveData::StairsPath),
+                                  risers = findLines(*sketch, StairsCurveData::Riser);
+    for (CurveElem* line : path)
+      for (const int end : {0, 1}) {
+        const XYZ point = line->getGeomCurve()->getEnd(end);
+        const auto goesOnAt = [&](const CurveElem* other) {
+          const auto ends = other->getGeomCurve()->getEnds();
+          return other != line && std::ranges::any_of(ends, [&](const XYZ& at) { return coincideInPlan(at, point); });
+        };
+        if (std::ranges::any_of(path, goesOnAt) || !line->getCurveDriver()->getElemsAtControlJoin(end).empty())
+          continue;
+        for (CurveElem* riser : risers)
+          if (line->attachToElem(end, *riser, EndInfo::inside) == ErrCode::ok) break;
+      }
+  }
+
   Err validateSketch(const Sketch& sketch, Arr<GeomRef>*, FailureDefinitionId* failure) const override {
     const auto refuse = [&](const FailureDefinitionId& id, Err err = ErrCode::failed) {
       if (failure) *failure = id;
@@ -44,6 +67,15 @@ class StairsRunSketchHelper : public StairsRunAndLandingSketchHelper {
   }
 
  private:
+  static std::vector<CurveElem*> findLines(const Sketch& sketch, int type) {
+    std::vector<CurveElem*> lines;
+    for (const ElementId id : sketch.getAllElements())
+      if (CurveElem* line = sketch.getCurveElem(id);
+          line && line->getGeomCurve() && StairsCurveData::getStairsCurveType(*line) == type)
+        lines.push_back(line);
+    return lines;
+  }
+
   // Posts what is wrong with it. A run without a path gets one when the edit ends.
   bool checkPath(const ControlledDocAccess& access, const RecognisedRun& recognised) const {
     Arr<ElementId> ids;

@@ -151,6 +151,24 @@ TEST_F(SketchedRunTest, ItsLinesAreMovedOneAfterAnother) {
   EXPECT_EQ(show(riserEndsOf(run).back()[0]), "(6.5,1.5,0)");
 }
 
+TEST_F(SketchedRunTest, ItsPathStaysOnTheOuterRisersThatAreMoved) {
+  const StairsRun& run = addSketched(withLanding());
+  for (const double inwards : {0.1, -0.1})
+    for (const int riser : {6, 11}) {
+      edit([&] {
+        Sketch& sketch = *document.get<Sketch>(run.getSketchId());
+        sketch.startEditing();
+        const Trf move{.origin = {riser == 6 ? inwards : -inwards, 0, 0}};
+        EXPECT_EQ(transformElements(document, {sketch.getAllElements()[riser]}, move), ErrCode::ok);
+        EXPECT_EQ(sketch.finishEditing(), ErrCode::ok);
+      });
+      const auto ends = riserEndsOf(run);
+      EXPECT_EQ(show(run.getStairsPath().get()),
+                show(polyline({(ends.front()[0] + ends.front()[1]) / 2, (ends.back()[0] + ends.back()[1]) / 2})));
+    }
+  EXPECT_EQ(show(run.getStairsPath().get()), "(0,0,0)-(6,0,0)");
+}
+
 TEST_F(SketchedRunTest, WhatIsJoinedAboveFollowsTheRisersThatAreDrawn) {
   const StairsRun &lower = addSketched(withLanding()), &upper = addRunAfter(lower, 3, 4);
   edit([&] { StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId()); });
