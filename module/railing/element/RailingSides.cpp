@@ -157,26 +157,39 @@ std::vector<PlacedSide> findSides(StairsElement& stairs) {
   return sides;
 }
 
+bool climbTogether(const CurveLoop& path, const CurveLoop& other) {
+  const auto climbs = [&](const Owner<GCurve>& curve) {
+    return std::abs(curve->getEnd(1).z - curve->getEnd(0).z) > almostZero &&
+           std::ranges::count(other.getCurveArray(), curve->getId(), &GCurve::getId);
+  };
+  return std::ranges::any_of(path.getCurveArray(), climbs);
+}
+
 // For each side the path that has most of its flights' edges; their ids tell, wherever they lie now. Where two become
 // one path, it goes to the one that has a railing, and where one becomes two, to the one without pieces of another
-// railing. Where there is none a railing stays at its location if that is free, takes another free one, or has lost its
-// path.
-std::vector<int> findNewLocations(const std::vector<PlacedSide>& sides, const OwnerArr<CurveLoop>& newPaths,
-                                  const Arr<int>& withPieces) {
+// railing. While both sides have as much of each of two paths, as round the flights below and above one that is gone,
+// they stay where they are. Where there is none a railing stays at its location if that is free, takes another free
+// one, or has lost its path.
+std::vector<int> findNewLocations(const std::vector<PlacedSide>& sides, const OwnerArr<CurveLoop>& oldPaths,
+                                  const OwnerArr<CurveLoop>& newPaths, const Arr<int>& withPieces) {
   struct Match {
     int claim;
     bool isFree;
     double climb;
+    bool isPresent;
     std::size_t from;
     int to;
-    auto rank() const { return std::tuple(claim, isFree, climb); }
+    auto rank() const { return std::tuple(claim, isFree, climb, isPresent); }
   };
   std::vector<Match> matches;
   for (std::size_t from = 0; from < sides.size(); ++from)
     for (int to = 0; to < newPaths.count(); ++to)
       if (const double climb = findSharedClimb(sides[from].side, *newPaths[to]); climb > almostZero)
         matches.push_back({!sides[from].side.m_railings.empty() ? 2 : sides[from].side.hasRailings(),
-                           !std::ranges::count(withPieces, to), climb, from, to});
+                           !std::ranges::count(withPieces, to), climb,
+                           oldPaths.isValidIndex(sides[from].location) &&
+                               climbTogether(*oldPaths[sides[from].location], *newPaths[to]),
+                           from, to});
   std::ranges::stable_sort(matches, std::greater(), &Match::rank);
   std::vector<int> locations(sides.size(), -1);
   const auto isTaken = [&](int location) { return std::ranges::count(locations, location) > 0; };
@@ -221,7 +234,7 @@ void RailingUtils::keepRailingsAtTheirPaths(StairsElement& stairs, const OwnerAr
   ADocument& document = *stairs.getDocument();
   const OwnerArr<CurveLoop>& oldPaths = stairs.getStairsRailingPaths();
   std::vector<PlacedSide> sides = findSides(stairs);
-  const std::vector<int> locations = findNewLocations(sides, newPaths, findPathsWithPieces(stairs, newPaths));
+  const std::vector<int> locations = findNewLocations(sides, oldPaths, newPaths, findPathsWithPieces(stairs, newPaths));
   const Arr<int> withPieces = findPathsWithPieces(stairs, oldPaths);
   for (std::size_t i = 0; i < sides.size(); ++i) {
     const int old = sides[i].location, location = locations[i];

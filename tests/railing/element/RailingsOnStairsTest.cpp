@@ -387,6 +387,16 @@ TEST(RailingsOnStairs, WaitWhileTheirFlightStandsApartFromTheLanding) {
   }
 }
 
+TEST(RailingsOnStairs, StayRoundTheirFlightWhileTheOneBetweenIsGone) {
+  HouseWithRailings house({.turns = {FlightPlan::BackOnTheLeft, FlightPlan::Left}, .height = 11.5});
+  const auto showAll = [&] { return showPath(house.railing(0)) + " " + showPath(house.railing(1)); };
+  house.editInMode([&] { house.document.deleteElementAndChildren(house.runs[1]); });
+  ASSERT_EQ(house.railings().count(), 2);
+  const std::string before = showAll();
+  house.editInMode([] {});
+  EXPECT_EQ(showAll(), before);
+}
+
 TEST(RailingsOnStairs, StayAwayWhereTheUserTookTheOneOnTheCommonPath) {
   for (const bool isSplit : {false, true}) {
     HouseWithRailings house(lowTurn);
