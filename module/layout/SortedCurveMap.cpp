@@ -19,6 +19,12 @@ const GCurve* CurveData::getCurve(const ControlledDocAccess* doc, const CurveArr
   return getSketchGeomCurve(doc, ElementId(m_id64));
 }
 
+bool CurveData::followCopiedLine(const crs::Map<ElementId, ElementId>& newIds) {
+  const ElementId* copy = newIds.lookup(ElementId(m_id64));
+  if (copy) m_id64 = copy->asInteger64();
+  return copy;
+}
+
 int CurveArrayWrapper::acquireCurve(Owner<GCurve> curve) {
   o_curves.append(std::move(curve));
   return o_curves.count() - 1;

@@ -25,6 +25,7 @@ class CurveData {
   const std::int64_t& curveElemId() const { return m_id64; }
   int curveIdx() const { return m_curveIdx; }
   int auxIdx() const { return m_auxIdx; }
+  bool followCopiedLine(const crs::Map<ElementId, ElementId>& newIds);  // false when that was not copied
 
   // The own curve in the array, else that of the sketch line, else null. Either argument may be null.
   const GCurve* getCurve(const ControlledDocAccess* doc, const CurveArrayWrapper* curves) const;

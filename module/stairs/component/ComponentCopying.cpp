@@ -1,5 +1,6 @@
 #include "stairs/component/ComponentCopying.h"
 
+#include "Tarvek/Engine.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "TolvaneDB/PasteHelper.h"
@@ -27,7 +28,10 @@ class StairsRunAndLandingPasteHelper : public PasteHelper {
   }
 
   Err updateAfterPasteInto(ADocument* document, const ElementIdSet& copies, const ElementIdSet&,
-                           const UpdateAfterPasteArgs&) override {
+                           const UpdateAfterPasteArgs& args) override {
+    // The layout names the lines of a sketch by their numbers, which are no ids to the one who copied it.
+    visitValues(component(), CurveData::s_GetARunTimeClass(),
+                [&](void* curve) { return static_cast<CurveData*>(curve)->followCopiedLine(args.newIds); });
     // The neighbours that stayed behind are joined with the original. For the copy they are as good as deleted.
     ElementIdSet neighbours;
     for (const StairsLogicJoin& join : component().getConnections())

@@ -1,3 +1,4 @@
+#include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/MoveElements.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
@@ -221,6 +222,28 @@ TEST_F(SketchedRunTest, ItsSupportPathsFollowTheTreadsOrTheSlopeData) {
   EXPECT_NEAR(middle.last()->getEnd(1).y, 0.5, 1e-9);
   EXPECT_EQ(run->getAdjacentSupportGeomRefTag(middle.getCurve(0)->getId(), 1),
             static_cast<int>(middle.getCurve(1)->getId()));
+}
+
+TEST_F(SketchedRunTest, TheSidesOfACopyAreAsLevelAsThoseOfItsOriginal) {
+  StairsRun& run = addSketched(withLanding());
+  const ElementId side = document.get<Sketch>(run.getSketchId())->getAllElements()[0];
+  edit([&] { run.getSketchedRunCellFW()->setStringerCurveOverride(side, SketchedCurveSlopeOption::Flat, 0.1); });
+  ASSERT_EQ(scope->commit(), ErrCode::ok);
+  crs::Map<ElementId, ElementId> newIds;
+  edit([&] { EXPECT_EQ(copyElementsInPlace(&document, {stairs->getId()}, newIds), ErrCode::ok); });
+  const auto findRaised = [&](const StairsRun& of) {
+    std::vector<std::string> raised;
+    for (const Owner<CurveLoop>& path : of.getAllSupportPathCurveLoops())
+      for (const Owner<GCurve>& curve : path->getCurveArray()) {
+        int slope = 0;
+        double height = 0;
+        of.getSupportPathCrvOverride(static_cast<int>(curve->getId()), &slope, &height);
+        if (slope == SketchedCurveSlopeOption::Flat && height == 0.1) raised.push_back(show(curve->getEnd(0)));
+      }
+    return raised;
+  };
+  EXPECT_EQ(findRaised(run).size(), 1U);
+  EXPECT_EQ(findRaised(*document.get<StairsRun>(newIds[run.getId()])), findRaised(run));
 }
 
 TEST_F(SketchedRunTest, ALandingGoesOnAlongRoundBoundaries) {
