@@ -20,6 +20,7 @@
 #include "railing/host/RailingHostHelper.h"
 #include "railing/symbol/BaseRailingSym.h"
 #include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsRailings.h"
 #include "stairs/multistory/MultistoryStairs.h"
 
 // The helpers that a railing keeps for moves, pastes, leaders and regeneration.
@@ -40,8 +41,9 @@ class BaseRailingMoveHelper : public MoveHelper {
 
   void preMoveUpdate(ADocument*, const ElementIdSet& moved, const Pick*) override {
     BaseRailing& railing = railingOf(*this);
-    if (railing.isRegisteredRailing() && railing.is9XRailing() && !movesWithHost(MovePickPredicate(moved)))
-      railing.unregisterRailing();
+    if (!railing.isRegisteredRailing() || movesWithHost(MovePickPredicate(moved))) return;
+    // That of an older stairs comes back to its side, but a copy goes where it is put.
+    if (railing.is9XRailing() || sharesItsSide(railing)) railing.unregisterRailing();
   }
 
   Err genericTrfImpl(const Pick*, const MovePickPredicate& moved, const TrfInfo& info, Arr<Atom>* atoms) override {
@@ -72,6 +74,13 @@ class BaseRailingMoveHelper : public MoveHelper {
   }
 
  private:
+  static bool sharesItsSide(const BaseRailing& railing) {
+    const Element* host = railing.getHost();
+    return host && std::ranges::any_of(RailingUtils::getHostedRailings(*host), [&](ElementId id) {
+             const auto* other = railing.getOther<BaseRailing>(id);
+             return other != &railing && other->getRegisteredLocation() == railing.getRegisteredLocation();
+           });
+  }
   bool movesWithHost(const MovePickPredicate& moved) const {
     const BaseRailing& railing = railingOf(*this);
     const StairsElement* stairs = railing.getHostingStairsElement();

@@ -300,6 +300,25 @@ TEST_F(OlderHostTest, APastedRailingTakesAnEqualStairsOrNone) {
   EXPECT_EQ(std::ranges::count(document.get<Stairs_Legacy>(twin)->getRegisteredRailings(), copy.getId()), 0);
 }
 
+TEST_F(OlderHostTest, ACopiedRailingGoesWhereItIsPut) {
+  drawStraight();
+  finishWithRailings(BarRailingType(document).id);
+  const std::string original = showPath(railing(0));
+  Owner<CurveLoop> beside = railing(0).getPathLoop(false, true);
+  const XYZ shift(0, 5, 0);
+  beside->move(shift);
+  crs::Map<ElementId, ElementId> copies;
+  EXPECT_EQ(pasteElements(&document, {railing(0).getId()}, {.origin = shift}, copies), ErrCode::ok);
+  const BaseRailing& copy = *document.get<BaseRailing>(copies[railing(0).getId()]);
+  beside->move({0, 0, -beside->first()->getEnd(0).z});
+  EXPECT_EQ(showPath(copy), show(beside));
+  EXPECT_EQ(showPath(railing(0)), original);
+  EXPECT_TRUE(railing(0).isRegisteredRailing());
+  stairs().flipStairsOrientation();
+  regenerate();
+  EXPECT_EQ(showPath(copy), show(beside));
+}
+
 // On one side of the stairs the posts lie a little beyond the outermost risers, on the other between them.
 TEST_F(OlderHostTest, PostsAtAskewRisersStandOnTheOutermostTreads) {
   for (const double x : {0, 1, 2, 3, 4, 5, 6, 7})
