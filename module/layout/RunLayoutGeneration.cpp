@@ -22,6 +22,15 @@ bool isPermutation(Arr<int> order) {
   return isWalkedAsGiven(order);
 }
 
+bool shareSketchLine(const BoundaryChain& a, const BoundaryChain& b) {
+  for (int i = 0; i < a.numSegments(); ++i)
+    for (int j = 0; j < b.numSegments(); ++j)
+      if (const auto line = a.curveElems.getCurveData(i)->curveElemId();
+          line >= 0 && line == b.curveElems.getCurveData(j)->curveElemId())
+        return true;
+  return false;
+}
+
 }  // namespace
 
 void StairsRunLayoutInfo::takeOver(RecognisedRun run) {
@@ -71,6 +80,32 @@ Err StairsRunLayoutInfo::generateRunLayout(std::array<OwnerArr<GCurve>, 2>& boun
   m_sortedRiserIdxes = std::move(places);
   m_bdries = std::move(boundaries);
   return ErrCode::ok;
+}
+
+void StairsRunLayoutInfo::turnBoundary(bool left) {
+  const std::size_t side = left == m_leadingIsLeft ? 0 : 1;
+  m_bdries[side].flipWithGCurves();
+  const int last = m_bdries[side].numSegments() - 1;
+  for (RiserIntersectionInfo& meeting : m_riserIntInfosArr[side].arr) {
+    meeting.boundarySegId = last - meeting.boundarySegId;
+    meeting.boundaryParam = -meeting.boundaryParam;
+  }
+}
+
+void StairsRunLayoutInfo::keepWaysOfBoundaries(const StairsRunLayoutInfo& before, bool mirrored) {
+  const auto hasWays = [](const StairsRunLayoutInfo& layout) {
+    return layout.m_bdries.size() == 2 && layout.numRisers() > 1;
+  };
+  if (!hasWays(before) || !hasWays(*this)) return;
+  // All lines of a copy are new. There the tags tell the sides.
+  const auto wasLeft = [&](bool left) {
+    for (const bool side : {true, false})
+      if (shareSketchLine(*getBdryPtr(left), *before.getBdryPtr(side))) return side;
+    const GCurve* curve = before.getBdryPtr(true)->getCurve(0);
+    return (curve && isLeftBdryCrv(curve->getId(), mirrored)) == left;
+  };
+  for (const bool left : {true, false})
+    if (doesBoundaryGoUpstairs(left) != before.doesBoundaryGoUpstairs(wasLeft(left))) turnBoundary(left);
 }
 
 void StairsRunLayoutInfo::takeOverInSequence(Arr<StairsRunLayoutInfo> parts) {

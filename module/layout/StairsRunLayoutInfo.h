@@ -71,6 +71,9 @@ class StairsRunLayoutInfo {
   // Boundaries and risers along a path.
   Err generateRunLayoutCrvs(const GCurve* path, const XYZ& normal, double width, double treadDepth, int riserCount,
                             OwnerArr<GCurve>& boundaryCurves, OwnerArr<GCurve>& riserCurves) const;
+  // Each boundary goes upstairs or down as it did in the layout before, though its sketch was mirrored or a line was
+  // drawn again from its other end: so its curves keep their tags. `mirrored` is that of the run.
+  void keepWaysOfBoundaries(const StairsRunLayoutInfo& before, bool mirrored);
   Err validate() const;
 
   // -- Between risers (RunLayoutQueries.cpp)
@@ -118,6 +121,7 @@ class StairsRunLayoutInfo {
  private:
   struct RiserPair;
   Err findRiserPair(const RiserIterator& first, const RiserIterator& second, RiserPair& pair) const;
+  void turnBoundary(bool left);
   int lastPosition() const { return std::max(m_sortedRiserIdxes.count() - 1, 0); }
   const BoundaryChain* getBdryPtr(bool left) const;
   const RiserIntersectionInfo* getRiserIntInfoPtr(int riserIdx, bool left) const;

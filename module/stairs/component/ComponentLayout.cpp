@@ -31,8 +31,12 @@ Err StairsRunAndLanding::generateDefaultSketchRunLayout(bool reverse) {
 }
 
 Err StairsRunAndLanding::generateSketchRunLayout(bool flipped) {
+  const StairsRunLayoutInfo before = m_compatibleCrvInfo;
   if (const Err err = generateDefaultSketchRunLayout(false)) return err;
-  return m_compatibleCrvInfo.doesLeadingGoUpstairs() == flipped ? generateDefaultSketchRunLayout(true) : ErrCode::ok;
+  if (m_compatibleCrvInfo.doesLeadingGoUpstairs() == flipped)
+    if (const Err err = generateDefaultSketchRunLayout(true)) return err;
+  m_compatibleCrvInfo.keepWaysOfBoundaries(before, m_isMirrored);
+  return ErrCode::ok;
 }
 
 Err StairsRunAndLanding::generateIntAndBdryInfo(FailureDefinitionId* pFailureId, ElementIdSet* pIds) {

@@ -2,6 +2,10 @@
 #include "Orbisk/Geometry.h"
 #include "Orbisk/Plane.h"
 #include "TolvaneDB/FailureMessage.h"
+#include "TolvaneDB/MoveElements.h"
+#include "Velkin/CurveElem.h"
+#include "Velkin/Sketch.h"
+#include "fixtures/ShapedRuns.h"
 #include "frame/AscendraFailures.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/reference/ReferenceFixture.h"
@@ -129,4 +133,44 @@ TEST_F(RunReferenceTest, KeepsItsCurvesWhileItHasNoLocationPath) {
   EXPECT_EQ(run.getPoints().count(), 2);
   transaction.rollBack();
 }
+class DrawnRunReferenceTest : public ShapedRunsTest {};
+
+TEST_F(DrawnRunReferenceTest, EachLegKeepsItsIdsWhenItIsMirroredAndWhenALineIsDrawnFromItsOtherEnd) {
+  RunSketch sketch;
+  for (const CurveLoop& side :
+       {polyline({{0, 1.5, 0}, {3, 1.5, 0}, {3, 6, 0}}), polyline({{0, -1.5, 0}, {6, -1.5, 0}, {6, 6, 0}})})
+    for (const auto& curve : side.getCurveArray()) sketch.boundaries.appendCopy(*curve);
+  for (const double x : {0, 1, 2, 3}) sketch.risers.append(makeOwner<GLine>(XYZ(x, 1.5, 0), XYZ(x, -1.5, 0)));
+  for (const double y : {2, 3, 4, 5, 6}) sketch.risers.append(makeOwner<GLine>(XYZ(3, y, 0), XYZ(6, y, 0)));
+  sketch.path = polyline({{0, 0, 0}, {4.5, 0, 0}, {4.5, 6, 0}});
+  const StairsRun& run = addSketched(sketch);
+  const auto findLegs = [&](const Trf& place) {
+    std::map<CurveId, std::string> middles;
+    for (const CurveLoop* side : {run.getLeftBoundary2D(), run.getRightBoundary2D()})
+      for (const auto& curve : side->getCurveArray())
+        middles[curve->getId()] = show(place.transformPoint(curve->evaluate(0.5, true)));
+    return middles;
+  };
+  const auto before = findLegs({});
+  ASSERT_EQ(before.size(), 4u);
+
+  Trf mirror;
+  mirror.setToMirror({9, 0, 0}, {1, 0, 0});
+  for (const Trf& place : {mirror, Trf()}) {
+    edit([&] { EXPECT_EQ(transformElements(document, {run.getId()}, mirror), ErrCode::ok); });
+    EXPECT_EQ(findLegs(place), before);
+  }
+  const auto& lines = *document.get<Sketch>(run.getSketchId());
+  for (int i = 0; i < 4; ++i) {
+    edit([&] {
+      auto& line = *document.get<CurveElem>(lines.getAllElements()[i]);
+      const auto [from, to] = line.getGeomCurve()->getEnds();
+      document.get<Sketch>(run.getSketchId())->startEditing();
+      CDUtil::setLineEnds(line, to, from);
+      EXPECT_EQ(document.get<Sketch>(run.getSketchId())->finishEditing(), ErrCode::ok);
+    });
+    EXPECT_EQ(findLegs({}), before) << i;
+  }
+}
+
 }  // namespace
