@@ -97,7 +97,7 @@ void StairsRunLayoutInfo::keepWaysOfBoundaries(const StairsRunLayoutInfo& before
     return layout.m_bdries.size() == 2 && layout.numRisers() > 1;
   };
   if (!hasWays(before) || !hasWays(*this)) return;
-  // All lines of a copy are new. There the tags tell the sides.
+  // Where all lines were drawn again the tags tell the sides.
   const auto wasLeft = [&](bool left) {
     for (const bool side : {true, false})
       if (shareSketchLine(*getBdryPtr(left), *before.getBdryPtr(side))) return side;
