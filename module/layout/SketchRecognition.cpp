@@ -1,11 +1,30 @@
 #include "layout/SketchRecognition.h"
 
+#include "Tarvek/Vectors.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 #include "layout/ChainGeometry.h"
 #include "layout/RiserTrimming.h"
 #include "layout/SketchFailure.h"
 
 namespace {
+
+// A boundary may end a hair before a riser that leads past its end.
+void lengthenToRisers(Arr<BoundaryChain>& boundaries, const Arr<RiserChain>& risers) {
+  const auto lengthen = [](GCurve& outer, int end, const GCurve& riser) {
+    const XYZ from = outer.getEnd(end);
+    if (riser.closestPoint(from, false).distance > drawingTolerance) return;
+    const auto corner = findDrawnCorner(outer, riser, from);
+    if (!corner || vecDist(corner->point, from) > drawingTolerance) return;
+    const double param = outer.settleParam(corner->paramA);
+    if (end ? param > outer.getEndParam(1) : param < outer.getEndParam(0)) outer.setEndParam(end, param);
+  };
+  for (BoundaryChain& boundary : boundaries)
+    for (const int end : {0, 1})
+      for (const RiserChain& riser : risers)
+        for (int segment = 0; segment < riser.numSegments(); ++segment)
+          lengthen(*boundary.getCurveFW(end ? boundary.numSegments() - 1 : 0), end, *riser.getCurve(segment));
+}
 
 // Reverses the risers that run from the right to the left.
 void orientRisers(RecognisedRun& run) {
@@ -56,8 +75,10 @@ Err recogRunSketchInternal(const Arr<SketchCurve>& boundaryCurves, const Arr<Ske
 
   RecognisedRun found;
   if (connectBoundaryCurves(boundaryCurves, true, flip, found.boundaries, &failure) ||
-      connectRiserCurves(riserCurves, true, found.boundaries, found.risers, &failure) ||
-      trimRisersWithBoundaries(nullptr, found.boundaries, found.risers, &failure))
+      connectRiserCurves(riserCurves, true, found.boundaries, found.risers, &failure))
+    return fail(SketchFailures::RunInvalidSketch);
+  lengthenToRisers(found.boundaries, found.risers);
+  if (trimRisersWithBoundaries(nullptr, found.boundaries, found.risers, &failure))
     return fail(SketchFailures::RunInvalidSketch);
   if (orderRisersOnBoundaries(nullptr, found.risers, found.boundaries, flip, found.walk, &failure)) return fail({});
   if (hasCoincidentRisers(found)) return fail(AscendraFailures::RisersAtSameLocation);

@@ -72,6 +72,17 @@ TEST_F(SketchedRunTest, CurvesThatMakeNoRunAreRefusedByName) {
   EXPECT_TRUE(storedForm(document) == before);
 }
 
+TEST_F(SketchedRunTest, ItsSidesMayEndAHairBeforeTheRisersThatPassThem) {
+  const double hair = 0.001;
+  RunSketch sketch;
+  for (const double y : {1.5, -1.5}) sketch.boundaries.append(makeOwner<GLine>(XYZ(hair, y, 0), XYZ(4 - hair, y, 0)));
+  for (const double x : {0, 1, 2, 3, 4}) sketch.risers.append(makeOwner<GLine>(XYZ(x, 2, 0), XYZ(x, -1.5, 0)));
+  sketch.path = polyline({{0, 0, 0}, {4, 0, 0}});
+  const StairsRun& run = addSketched(sketch);
+  EXPECT_EQ(run.getActualNumberOfRisers(), 5);
+  EXPECT_EQ(show(riserEndsOf(run)[0][0]) + show(riserEndsOf(run)[4][1]), "(0,1.5,0)(4,-1.5,0)");
+}
+
 TEST_F(SketchedRunTest, APathDrawnDownwardsIsWalkedUpwards) {
   RunSketch sketch = withLanding();
   sketch.path = polyline({{6, 0, 0}, {3, 1, 0}, {0, 0, 0}});
