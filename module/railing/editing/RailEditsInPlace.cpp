@@ -26,17 +26,25 @@ std::vector<NamedJoint> findRailJoints(const ContinuousRail& rail) {
   return joints;
 }
 
-// Of those that the user left alone; -1 for none.
-int findNearestLaidOutSupport(const ContinuousRail& rail, const XYZ& point) {
+// Of those that got nothing yet; -1 for none.
+int findNearestLaidOutSupport(const ContinuousRail& rail, const XYZ& point, const crs::Set<int>& taken) {
   int nearest = -1;
   double least = HUGE_VAL;
   for (int i = 0; i < rail.getSupportIds().count(); ++i) {
     const FamilyInstance* support = rail.getSupportAtSubelementKey(i);
-    if (!support || rail.isSupportEditedByUser(i) || vecDist(support->getInstanceOrigin(), point) >= least) continue;
+    if (!support || taken.contains(i) || vecDist(support->getInstanceOrigin(), point) >= least) continue;
     least = vecDist(support->getInstanceOrigin(), point);
     nearest = i;
   }
   return nearest;
+}
+
+void forgetSupportEdits(ContinuousRail& rail) {
+  rail.clearRailSupportOverrides();
+  if (rail.getCell<RailSupportKeepsakesCell>()) rail.removeCell(RailSupportKeepsakesCell::s_GetARunTimeClass());
+  for (int i = 0; i < rail.getSupportIds().count(); ++i)
+    if (FamilyInstance* support = rail.getSupportAtSubelementKey(i))
+      for (const ElementId id : collectEnteredValues(*support).getIds()) support->removeParam(id);
 }
 
 }  // namespace
@@ -56,15 +64,24 @@ void RailEditsInPlace::readJoins(const ContinuousRail& rail) {
 
 void RailEditsInPlace::readSupports(const ContinuousRail& rail) {
   const auto* type = as<HandRailType>(rail.getType());
-  if (!type || rail.getSupportOverrides().empty()) return;
-  const std::optional<RailSupportPath> path = RailSupportPath::of(rail);
+  const std::optional<RailSupportPath> path = type ? RailSupportPath::of(rail) : std::nullopt;
+  if (!path) return;
   const RailSupportTransforms layout = computeRailSupportTransforms(rail, *type, false);
-  for (const auto& [position, own] : rail.getSupportOverrides()) {
-    if (!path || !rail.isSupportEditedByUser(position) || !layout.isValidIndex(position) || !layout[position]) continue;
-    const std::optional<PolycurveParam> at = path->findPositionAt(own.m_dOffset);
-    if (const std::optional<Trf> place = at ? path->computeRailSupportTrf(*at) : std::nullopt)
-      m_supports.push_back({rail.getRailPos(), layout[position]->origin, *place, own.m_bDeleted});
+  for (int position = 0; position < layout.count(); ++position) {
+    if (!layout[position]) continue;
+    Support edited{.rail = rail.getRailPos(), .laidOutAt = layout[position]->origin};
+    if (const FamilyInstance* support = rail.getSupportAtSubelementKey(position))
+      edited.own = RailSupportKeepsake(rail, *support, position);
+    if (rail.isSupportEditedByUser(position)) {
+      const ContinuousRailSupportOverride own = *rail.getRailSupportOverride(position);
+      const std::optional<PolycurveParam> at = path->findPositionAt(own.m_dOffset);
+      edited.place = at ? path->computeRailSupportTrf(*at) : std::nullopt;
+      edited.isDeleted = own.m_bDeleted;
+    }
+    if (edited.place || !edited.own.isEmpty()) m_supports.push_back(std::move(edited));
   }
+  // Those with a place of their own choose first.
+  std::ranges::stable_partition(m_supports, [](const Support& edited) { return edited.place.has_value(); });
 }
 
 Err RailEditsInPlace::giveTo(ADocument& document, const ElementIdSet& railingIds) const {
@@ -76,7 +93,7 @@ Err RailEditsInPlace::giveTo(ADocument& document, const ElementIdSet& railingIds
     return document.regenerate("splitRailingElem");
   };
   // Supports stand along the rounded path.
-  if (const Err err = changeRails([](ContinuousRail& rail) { rail.clearRailSupportOverrides(); })) return err;
+  if (const Err err = changeRails(forgetSupportEdits)) return err;
   if (const Err err = changeRails([&](ContinuousRail& rail) { giveJoinsTo(rail); })) return err;
   return changeRails([&](ContinuousRail& rail) { giveSupportsTo(rail); });
 }
@@ -92,13 +109,20 @@ void RailEditsInPlace::giveJoinsTo(ContinuousRail& rail) const {
 }
 
 void RailEditsInPlace::giveSupportsTo(ContinuousRail& rail) const {
+  const std::optional<RailSupportPath> path = RailSupportPath::of(rail);
+  crs::Set<int> taken;
   for (const Support& edited : m_supports) {
-    const int position = edited.rail == rail.getRailPos() ? findNearestLaidOutSupport(rail, edited.laidOutAt) : -1;
+    const XYZ& standsAt = edited.place ? edited.place->origin : edited.laidOutAt;
+    if (edited.rail != rail.getRailPos() || !path || !path->findShareOfSupport(standsAt)) continue;
+    const int position = findNearestLaidOutSupport(rail, edited.laidOutAt, taken);
     if (position < 0) continue;
+    taken.insert(position);
     FamilyInstance& support = *rail.getSupportAtSubelementKey(position);
-    placeRailSupport(support, edited.place);
-    const bool isOnRail = rail.unlockSupportWhereItStands(position);  // else the layout fetches it back
-    if (edited.isDeleted && isOnRail) rail.removeSupportAtSubelementKey(position);
+    edited.own.giveTo(support);
+    if (!edited.place) continue;
+    placeRailSupport(support, *edited.place);
+    rail.unlockSupportWhereItStands(position);
+    if (edited.isDeleted) rail.removeSupportAtSubelementKey(position);
     rail.markAtomTouched(RailAtom::supportOverrides);
   }
 }

@@ -5,11 +5,12 @@
 #include "Tarvek/Trf.h"
 #include "frame/RailingEnumerations.h"
 #include "railing/rail/ContinuousRailJoinInfo.h"
+#include "railing/rail/RailKeepsakes.h"
 
 class BaseRailing;
 
-// The joins and supports that the user has overridden on the rails of a railing, by where they stand. The rails know
-// them by curve ids and by positions in the layout, which do not outlast a split of the path.
+// What the user gave to the joins and supports on the rails of a railing, by where they stand. The rails know them by
+// curve ids and by positions in the layout, which do not outlast a split of the path.
 class RailEditsInPlace {
  public:
   explicit RailEditsInPlace(const BaseRailing& railing);
@@ -26,8 +27,9 @@ class RailEditsInPlace {
   struct Support {
     RailIndex::Enum rail;
     XYZ laidOutAt;
-    Trf place;
-    bool isDeleted;
+    std::optional<Trf> place;  // of one that does not follow the layout
+    bool isDeleted = false;
+    RailSupportKeepsake own;
   };
   void readJoins(const ContinuousRail& rail);
   void readSupports(const ContinuousRail& rail);

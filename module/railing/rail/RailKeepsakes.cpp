@@ -117,6 +117,11 @@ RailSupportKeepsake::RailSupportKeepsake(const ContinuousRail& rail, const Famil
     m_typeId = support.getTypeId();
 }
 
+void RailSupportKeepsake::giveTo(FamilyInstance& support) const {
+  if (m_typeId.isValid()) support.changeTypeId(m_typeId);
+  enterValues(m_values, support);
+}
+
 void RailSupportKeepsakesCell::keep(ContinuousRail& rail, int position) {
   if (const FamilyInstance* support = rail.getSupportAtSubelementKey(position))
     keep(rail, position, RailSupportKeepsake(rail, *support, position));

@@ -16,6 +16,7 @@ struct RailSupportKeepsake {
   RailSupportKeepsake() = default;
   RailSupportKeepsake(const ContinuousRail& rail, const FamilyInstance& support, int position);
   bool isEmpty() const { return !m_typeId.isValid() && m_values.isEmpty(); }
+  void giveTo(FamilyInstance& support) const;
 
   ElementId m_typeId;  // of an unlocked one that has another type than the rail's type says
   ParamSet m_values;   // that he entered

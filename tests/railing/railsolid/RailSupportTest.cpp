@@ -257,6 +257,36 @@ TEST_F(RailSupportTest, CopiesAndPiecesOfASplitKeepThemWhereTheUserLeftThem) {
   EXPECT_EQ(places(), "6 -");
 }
 
+TEST_F(RailSupportTest, PiecesOfASplitHaveEachWithItsOwnTypeAndMark) {
+  HandRailType& railType = addTenFeet({.spacing = 2, .layout = Layout::FixedDistance});
+  regenerate();
+  constexpr ElementId mark(-1001203);
+  const ElementId strong = addBarSymbol(document, FamilySymbol::railSupportCategory, "strong bracket");
+  addParamBinding(document, FamilySymbol::railSupportCategory, mark);
+  for (const int i : {0, 1, 3, 4}) support(i).setParameterValue(mark, StringParameterValue("B" + std::to_string(i)));
+  for (const int i : {1, 3}) {
+    setLocked(i, false);
+    EXPECT_EQ(support(i).changeTypeId(strong), ErrCode::ok);
+  }
+  const auto describe = [&] {
+    std::string text = places();
+    for (int i = 0; i < rail().getSupportIds().count(); ++i) {
+      const auto value = support(i).getParameterValue(mark);
+      text +=
+          " " + (value ? std::string(value->asString().utf8()) : "-") + (support(i).getTypeId() == strong ? "!" : "");
+    }
+    return text;
+  };
+  ASSERT_EQ(describe(), "0 2 4 6 8 B0 B1! - B3! B4");
+  ElementId rest;
+  ASSERT_EQ(splitElement(*railing, {{5, 0, 10}}, &rest), ErrCode::ok);
+  EXPECT_EQ(describe(), "0 2 4 B0 B1! -");
+  railType.setSupportSpacing(1.5);
+  EXPECT_EQ(describe(), "0 2 3 4.5 B0 B1! - -");
+  railing = document.get<BaseRailing>(rest);
+  EXPECT_EQ(describe(), "6 6.5 8 9.5 B3! B4 - -");
+}
+
 TEST(RailSupportsOnStairs, PointToTheRailingFromEitherSide) {
   HouseWithRailings house({.turns = {FlightPlan::Left}, .height = 4});
   const auto expectSupports = [&] {

@@ -85,15 +85,14 @@ class UpdateOrCreateSupportCallback : public RailSupportsCallback {
   }
 
   static Err createSupport(ContinuousRail& rail, ElementId typeId, int position, const Trf& place) {
-    const auto keepsake = RailSupportKeepsakesCell::take(rail, position);
-    if (keepsake && keepsake->m_typeId.isValid()) typeId = keepsake->m_typeId;
     Owner<FamilyInstance> support = FamilyInstance::create(rail.getDocument(), place.origin, typeId, place.x);
     if (!support) return warnAnd("Cannot create the support instance.");
     support->setOwnerElemId(rail.getId());
     support->addCell(makeOwner<RailingSupportInstCell>());
     const ElementId id = rail.getDocument()->addElement(std::move(support));
     rail.getSupportIdsFW()[position] = id;
-    if (keepsake) enterValues(keepsake->m_values, *rail.getDocument()->getElement(id));
+    if (const auto keepsake = RailSupportKeepsakesCell::take(rail, position))
+      keepsake->giveTo(*rail.getSupportAtSubelementKey(position));
     rail.changeAppearance();
     return ErrCode::ok;
   }
