@@ -18,9 +18,9 @@ struct RisersBefore {
   }
 };
 
-// Where a stairs has other risers than its type would give it, such as higher ones, since a change of the type leaves
-// them: at that height and by that greatest riser height they stay so, also when the stairs comes back from others,
-// unless it was asked for another number meanwhile.
+// Where a stairs has higher risers than its type would give it, or a storey whose flights follow any others, since a
+// change of the type leaves them: at that height and by that greatest riser height they stay so, also when the stairs
+// comes back from others, unless it was asked for another number meanwhile.
 struct StandingRisers {
   static constexpr bool storedAsNumbers = true;
 

@@ -144,7 +144,10 @@ void StairsElement::rememberStandingRisers() {
   const StairsType* type = getStairsType();
   if (!type || getStairsRunsAndLandings().empty()) return;
   const StandingRisers risers = describeRisersAt(getHeightOfRisers(), type->getMaxRiserHeight());
-  const bool areOthers = risers.numRisers != countRisersByType(risers.height, risers.greatestRiserHeight);
+  // More risers than flights of a fixed number need would leave them short of the top for good.
+  const bool areOthers = hasFlightsThatFollow()
+                             ? risers.numRisers != countRisersByType(risers.height, risers.greatestRiserHeight)
+                             : RiserCount::isHigher(m_actualRiserHeight, risers.greatestRiserHeight);
   const auto known = std::ranges::find_if(m_standingRisers, [&](const auto& other) { return other.isLike(risers); });
   const bool areKnown = known != m_standingRisers.end();
   if (areOthers ? areKnown && known->numRisers == risers.numRisers : !areKnown) return;
