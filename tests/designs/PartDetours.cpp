@@ -61,6 +61,14 @@ auto findAgain(const StairsSupport& support) {
   };
 }
 
+// A stairs that ended short of its top divides its height anew once a flight reaches past it, and then the old
+// elevation of the flight means other risers.
+MaybeChange changeValueOfFlight(const Situation& situation) {
+  const StairsElement* stairs = theStairs(situation);
+  if (!stairs || stairs->getActualNumberOfRisers() != stairs->getDesiredNumberOfRisers()) return {};
+  return changeValueOf<StairsRun>(situation);
+}
+
 MaybeChange changeValueOfSupport(const Situation& situation) {
   const auto [support, choice] = choosePart<StairsSupport>(situation);
   return support ? changeAnyValue(support, choice, findAgain(*support)) : MaybeChange();
@@ -202,10 +210,14 @@ MaybeChange levelDrawnSide(const Situation& situation) {
   if (!run || !run->isSketchedRun()) return {};
   const auto sides = findLines(*situation.document.get<Sketch>(run->getSketchId()), StairsCurveData::Boundary);
   if (sides.empty()) return {};
-  const auto level = [side = sides[static_cast<std::size_t>(choice) % sides.size()]](int slope, double height) {
-    return [=](StairsRun& it) { it.getSketchedRunCellFW()->setStringerCurveOverride(side, slope, height); };
+  const ElementId side = sides[static_cast<std::size_t>(choice) % sides.size()];
+  int slope = SketchedCurveSlopeOption::Auto;
+  double height = 0;
+  run->getStringerCurveOverride(side, &slope, &height);
+  const auto give = [=](int itsSlope, double itsHeight) {
+    return [=](StairsRun& it) { it.getSketchedRunCellFW()->setStringerCurveOverride(side, itsSlope, itsHeight); };
   };
-  return change<StairsRun>(run, level(SketchedCurveSlopeOption::Flat, 0.1), level(SketchedCurveSlopeOption::Auto, 0));
+  return change<StairsRun>(run, give(SketchedCurveSlopeOption::Flat, height + 0.1), give(slope, height));
 }
 
 // At which no flight ends.
@@ -373,7 +385,7 @@ MaybeChange beginOnOtherLevel(const Situation& situation) {
 std::vector<Detour> partDetours() {
   using enum Detour::Company;
   return {
-      {"value of a flight", changeValueOf<StairsRun>, MovesEnds, true},
+      {"value of a flight", changeValueOfFlight, MovesEnds, true},
       {"value of a landing", changeValueOf<StairsLanding>, MovesEnds, true},
       {"value of a support", changeValueOfSupport},
       {"value of the stairs", changeValueOfStairs, LastBackFirst},

@@ -14,10 +14,17 @@
 
 namespace {
 
+bool hasEditedSupports(const ContinuousRail& rail) {
+  for (int position = 0; position < rail.getSupportIds().count(); ++position)
+    if (!rail.getSupportLockedByRail(position)) return true;
+  return false;
+}
+
+// Who gives a rail back to its railing also gives up what was done to its supports.
 const ContinuousRail* someRail(const Situation& situation) {
   const Arr<ContinuousRail*> all = situation.document.all<ContinuousRail>();
   const ContinuousRail* rail = all.count() ? all[situation.choice % all.count()] : nullptr;
-  return rail && rail->isLocked() ? rail : nullptr;
+  return rail && rail->isLocked() && !hasEditedSupports(*rail) ? rail : nullptr;
 }
 
 // By its place, for the type of its railing may have none for a while.
