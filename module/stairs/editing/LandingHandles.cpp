@@ -360,9 +360,14 @@ Err StairsAutomaticLandingCell::transformMiddleLine(int which, const Trf& trf, A
   if (!moved || landing->calculateLandingBoundary(lines[0], lines[1], getOffsets(), nullptr, nullptr, nullptr, nullptr,
                                                   &fitted[0], &fitted[1]))
     return ErrCode::failed;
-  // The inner line comes no nearer than the runs end.
+  // The inner line comes no nearer than the runs end. One that lies there but for a hair stays.
   const GLine* old = which == 0 ? getUShapeInnerMiddleLine() : getUShapeOuterMiddleLine();
-  if (areMiddleLinesEqual(old, fitted[which].get())) return ErrCode::failed;
+  const auto isFartherThanAHair = [&](const GLine& line) {
+    return std::abs(vecCross2d(old->getDirVec(), line.getEnd(0) - old->getEnd(0))) > drawingTolerance;
+  };
+  if (areMiddleLinesEqual(old, fitted[which].get()) ||
+      (fitted[which] && !isFartherThanAHair(*fitted[which]) && isFartherThanAHair(*moved)))
+    return ErrCode::failed;
   setMiddleLine(which == 0 ? m_oUShapeInnerMiddleLine : m_oUShapeOuterMiddleLine, fitted[which].get());
   return ErrCode::ok;
 }

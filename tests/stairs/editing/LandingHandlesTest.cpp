@@ -270,6 +270,19 @@ TEST_F(LandingSides, TheEdgeInAWellMovesWithItsLineAlone) {
   }
 }
 
+// Else what went there by a hair would not come back.
+TEST_F(LandingSides, AnInnerLineThatLiesAHairFromTheRunsGoesNoNearer) {
+  const StairsLanding* landing = addLanding(addRun({0, 0, 0}, {5, 0, 0}), addRun({5, 4, 3}, {0, 4, 3}));
+  Pick handle(landing->getId());
+  handle.pushTag(static_cast<int>(landing->getAutomaticLandingCell()->getUShapeInnerMiddleDragLine()->getId()));
+  EXPECT_EQ(drag(document, handle, {0.001, 0, 0}), 0);
+  const std::string outline = show(landing->getBoundaryCurves().get());
+  EXPECT_NE(drag(document, handle, {-0.3, 0, 0}), 0);
+  EXPECT_EQ(show(landing->getBoundaryCurves().get()), outline);
+  for (const double way : {0.3, -0.3}) EXPECT_EQ(drag(document, handle, {way, 0, 0}), 0);
+  EXPECT_EQ(show(landing->getBoundaryCurves().get()), outline);
+}
+
 // The path of a spiral of nearly a turn has two arcs; the way of the handle goes on from the second one.
 TEST_F(LandingSides, TheWayOfAHandleBeginsAtTheLandingAlsoAfterALongSpiral) {
   const StairsRun& lower = addSpiral(5, 5.8);
