@@ -98,6 +98,21 @@ TEST_F(StairsTest, ComponentsFollowTheNextHeightAfterAnotherType) {
   EXPECT_EQ(risersOf(stairs), "17 risers of 0.494118 over 8.4");
 }
 
+// The type asked for lower ones and no longer does; the next height forgets it.
+TEST_F(StairsTest, TooManyRisersDoNotComeBackWithTheirHeight) {
+  StairsElement& stairs = stairsBetween(*ground, *upper);
+  edit([&] { run(stairs, 0, 10); });
+  edit([&] { upper->setElevation(11); });
+  edit([&] { standard->setMaxRiserHeight(0.55); });
+  edit([&] { upper->setElevation(10); });
+  edit([&] { standard->setMaxRiserHeight(0.6); });
+  EXPECT_EQ(risersOf(stairs), "19 risers of 0.526316 over 10");
+  for (const double height : {10.1, 10.}) {
+    edit([&] { upper->setElevation(height); });
+    EXPECT_EQ(stairs.getDesiredNumberOfRisers(), 17) << height;
+  }
+}
+
 // Its type wants lower ones since, but only what gets another height is counted anew.
 TEST_F(StairsTest, HigherRisersStayAtTheirHeightAndInACopy) {
   StairsElement& stairs = stairsBetween(*ground, *upper);
