@@ -152,6 +152,7 @@ void Portrait::addAnnotations(const ADocument& document) {
     const auto graphics = view ? view->getGRep_Impl(id) : nullptr;
     if (!graphics) continue;
     visitPlacedNodes(*graphics, [&](const GNode& node, const Trf& placement) {
+      if (node.getVisibleType() == VisibleType::WhileHighlighted) return false;
       const auto* text = as<GText>(&node);
       const auto* curve = as<GCurve>(&node);
       if (text || curve)
