@@ -385,8 +385,9 @@ MaybeChange beginOnOtherLevel(const Situation& situation) {
 std::vector<Detour> partDetours() {
   using enum Detour::Company;
   return {
-      {"value of a flight", changeValueOfFlight, MovesEnds, true},
-      {"value of a landing", changeValueOf<StairsLanding>, MovesEnds, true},
+      // Elevations among them mean risers of the present height.
+      {"value of a flight", changeValueOfFlight, LastBackFirst, true},
+      {"value of a landing", changeValueOf<StairsLanding>, LastBackFirst, true},
       {"value of a support", changeValueOfSupport},
       {"value of the stairs", changeValueOfStairs, LastBackFirst},
       {"value of numbers", changeValueOfAnnotation<NumberSystem>},
