@@ -108,12 +108,13 @@ const CurveElem* someBoundary(const Situation& situation) {
   return as<GLine>(line->getGeomCurve()) ? line : nullptr;
 }
 
-// Risers that were drawn to end a hair beside it end on it afterwards.
+// Risers that were drawn to end a hair beside it end on it afterwards. It no longer follows the width of its flight,
+// unless it comes to lie just where that has its side.
 MaybeChange moveBoundary(const Situation& situation) {
   const CurveElem* line = situation.design.place.roundedTo > 0 ? nullptr : someBoundary(situation);
   if (!line) return {};
   const auto [start, end] = line->getGeomCurve()->getEnds();
-  return moveLine(line->getId(), asUnitOrZero(vecCross(zAxis, end - start)) * 0.15);
+  return moveLine(line->getId(), asUnitOrZero(vecCross(zAxis, end - start)) * 0.17);
 }
 
 MaybeChange raiseStringer(const Situation& situation) {
@@ -174,7 +175,7 @@ std::vector<Detour> olderDetours() {
       {"place of an older flight", moveRunLine, MovesEnds},
       {"length of an older flight", drawFlightLonger, LastBackFirst},
       {"riser of an older flight", moveRiser, MovesEnds},
-      {"boundary of an older stairs", moveBoundary, MovesEnds},
+      {"boundary of an older stairs", moveBoundary, LastBackFirst},
       {"stringer of an older stairs", raiseStringer},
       {"upper label of an older stairs", toggleLabel<LegacyStairsParameter::showUpLabel>},
       {"lower label of an older stairs", toggleLabel<LegacyStairsParameter::showDownLabel>},
