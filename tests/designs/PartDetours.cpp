@@ -237,13 +237,23 @@ MaybeChange dragCornerOfLanding(const Situation& situation) {
   if (lines.empty()) return {};
   const ElementId line = lines[static_cast<std::size_t>(choice) % lines.size()];
   const auto [from, to] = situation.document.get<CurveElem>(line)->getGeomCurve()->getEnds();
-  const auto draw = [=, from = from](const XYZ& corner) {
+  // Found by its place, for the lines may have been drawn again meanwhile.
+  const auto draw = [=, from = from](const XYZ& now, const XYZ& corner) {
     return [=](ADocument& document) {
-      editSketch(document, sketchId,
-                 [&](Sketch&) { CDUtil::setLineEnds(*document.get<CurveElem>(line), from, corner); });
+      editSketch(document, sketchId, [&](Sketch& sketch) {
+        const auto isAt = [](const XYZ& a, const XYZ& b) { return vecLength2d(a - b) < 1e-3; };
+        for (const ElementId id : findLines(sketch, StairsCurveData::Boundary)) {
+          auto& line = *document.get<CurveElem>(id);
+          const auto [start, end] = line.getGeomCurve()->getEnds();
+          if (isAt(start, from) && isAt(end, now)) return CDUtil::setLineEnds(line, start, corner);
+          if (isAt(start, now) && isAt(end, from)) return CDUtil::setLineEnds(line, corner, end);
+        }
+        throw RefusedDesign("it is gone");
+      });
     };
   };
-  return Change{draw(to + (to - from) * 0.1), draw(to)};
+  const XYZ farther = to + (to - from) * 0.1;
+  return Change{draw(to, farther), draw(farther, to)};
 }
 
 MaybeChange convertLanding(const Situation& situation) {
