@@ -70,8 +70,10 @@ Err findNewParents(ADocument* document, const IdMap& newIds, const IdMap& standI
 void copyWarnings(ADocument& document, const IdMap& newIds) {
   const ADocWarnings* warnings = ADocWarnings::get(&document);
   if (!warnings) return;
+  std::set<ElementId> originals;
+  for (const auto& [original, copy] : newIds) originals.insert(original);
   OwnerArr<PostedWarning> copies;
-  for (const Owner<PostedWarning>& warning : warnings->getKept().getAll()) {
+  for (const PostedWarning* warning : warnings->getKept().findNaming(originals)) {
     ElementIdSet ids;
     warning->elemsPosted(ids);
     if (ids.empty() || !std::ranges::all_of(ids, [&](ElementId id) { return newIds.contains(id); })) continue;

@@ -63,16 +63,26 @@ void KeptWarnings::erase(std::size_t position) {
   m_warnings.removeAt(position);
 }
 
-Arr<int> KeptWarnings::findOutdated(const std::set<ElementId>& changed, const ControlledConstDocAccess& access) const {
+KeptWarnings::Index& KeptWarnings::getIndex() const {
   if (!m_index) {
     m_index.emplace();
     for (const Owner<PostedWarning>& warning : m_warnings) m_index->add(*warning);
   }
-  std::set<const PostedWarning*> outdated = std::exchange(m_index->unasked, {});
-  const auto& byElement = m_index->byElement;
-  for (ElementId id : changed)
+  return *m_index;
+}
+
+std::set<const PostedWarning*> KeptWarnings::findNaming(const std::set<ElementId>& elements) const {
+  const auto& byElement = getIndex().byElement;
+  std::set<const PostedWarning*> found;
+  for (ElementId id : elements)
     for (auto at = byElement.lower_bound({id, nullptr}); at != byElement.end() && at->first == id; ++at)
-      outdated.insert(at->second);
+      found.insert(at->second);
+  return found;
+}
+
+Arr<int> KeptWarnings::findOutdated(const std::set<ElementId>& changed, const ControlledConstDocAccess& access) const {
+  std::set<const PostedWarning*> outdated = findNaming(changed);
+  outdated.merge(std::exchange(getIndex().unasked, {}));
   std::erase_if(outdated, [&](const PostedWarning* warning) { return !isOutdated(*warning, access); });
 
   Arr<int> positions;

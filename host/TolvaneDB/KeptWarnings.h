@@ -13,6 +13,7 @@ class KeptWarnings {
   void keep(const PostedWarning& warning);  // a copy, also beside an equal one
   void withdraw(const PostedWarning& warning);
 
+  std::set<const PostedWarning*> findNaming(const std::set<ElementId>& elements) const;
   // Positions of the warnings that died with a deleted element or are no longer valid, ascending. Asks those that name
   // one of the changed or deleted elements, and those that were never asked.
   Arr<int> findOutdated(const std::set<ElementId>& changed, const ControlledConstDocAccess& access) const;
@@ -33,6 +34,8 @@ class KeptWarnings {
     void add(const PostedWarning& warning);
     void remove(const PostedWarning& warning);
   };
+
+  Index& getIndex() const;
 
   OwnerArr<PostedWarning> m_warnings;
   mutable std::optional<Index> m_index;  // made at the first search
