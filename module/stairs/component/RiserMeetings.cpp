@@ -50,7 +50,7 @@ std::optional<BoundaryMeeting> findNearestToRiserEnd(const GCurve& riser, const 
 // Behind a corner of about a right angle a side is all but parallel to the riser. Where the two meet says nothing then,
 // it may be at the top of the run; the riser ends beside the side instead, at this place of it. Else there is none.
 std::optional<double> findPlaceBeside(const GCurve& riser, int end, const GCurve& side, const XYZ& meeting) {
-  constexpr double flattest = 0.2;  // the sine of the angle between the two
+  constexpr double flattest = 0.12;  // the sine of the angle between the two; slender treads are more aslant
   const XYZ from = atHeight(riser.getEnd(end), meeting.z);
   const CurveNearest foot = side.closestPoint(from, false);
   return foot.distance < flattest * vecDist(meeting, from) ? std::optional(foot.param) : std::nullopt;

@@ -100,7 +100,8 @@ TEST(RiserMeetings, FollowARiserThatMovesUpTheRun) {
   const auto downwards = chainOf<BoundaryChain>({{0, 7, 0}, {0, 5, 0}, {0, 2, 0}, {0, 0, 0}});
   // Behind their corner they are all but parallel to the riser, which meets the one far off and the other one not.
   const auto turning = chainOf<BoundaryChain>({{0, 0, 0}, {0, 2, 0}, {-6, 2.6, 0}}),
-             turningLess = chainOf<BoundaryChain>({{0, 0, 0}, {0, 2, 0}, {-4, 2.4, 0}});
+             turningLess = chainOf<BoundaryChain>({{0, 0, 0}, {0, 2, 0}, {-4, 2.4, 0}}),
+             aslant = chainOf<BoundaryChain>({{0, 0, 0}, {0, 2, 0}, {-6, 3, 0}});
   const double beside = 0.5 * std::sin(std::atan(0.1));
   const struct {
     const BoundaryChain& boundary;
@@ -118,6 +119,7 @@ TEST(RiserMeetings, FollowARiserThatMovesUpTheRun) {
       {downwards, false, 7, {0, 0}, {0, 0}, false},
       {turning, true, 2, {0, 2}, {1, beside}, false},
       {turningLess, true, 2, {0, 2}, {1, beside}, false},
+      {aslant, true, 2, {0, 2}, {1, std::hypot(3, 0.5)}, true},  // as the sides of a winder at its slender treads
   };
   for (const auto& c : cases) {
     const auto riser = chainOf<RiserChain>({{0, c.riserY, 0}, {4, c.riserY, 0}});
