@@ -1,0 +1,292 @@
+#include "RailingsOnStairs.h"
+#include "TolvaneDB/MoveElements.h"
+#include "TolvaneDB/ParamBindings.h"
+#include "Velkin/SplitHelper.h"
+#include "curves/DrawnCurves.h"
+#include "railing/element/RailingUtils.h"
+
+namespace {
+
+// The railing in the corner is alone, and has a line with a height of its own.
+TEST(RailingSides, StayOnTheirSideWhenTheStairsGetsOtherPaths) {
+  HouseWithRailings house(lowTurn);
+  house.edit([&] { house.document.deleteElementAndChildren(house.railing(0).getId()); });
+  const BaseRailing& railing = house.railing(0);
+  const ElementId line = railing.getOverrideCurveElemId(0);
+  house.edit([&] {
+    house.railing(0).setRailCurveOverride(line, RailingHeightCorrectionOption::Custom, RailingSlopeOption::ByHost, 1);
+  });
+  Owner<CurveLoop> path = railing.getPathLoop(false, true);
+  path->move({0, 0, -path->first()->getEnd(0).z});
+  const struct {
+    const char* name;
+    std::function<void()> edit;
+    bool turns;
+  } cases[] = {
+      {"a branch", [&] { addBranch(house); }, false},
+      {"flipped", [&] { house.stairs().flip(&house.document); }, true},
+      {"flipped back", [&] { house.stairs().flip(&house.document); }, true},
+      {"no branch", [&] { house.document.deleteElementAndChildren(house.document.all<StairsRun>()[2]->getId()); },
+       false},
+      {"one flight flipped", [&] { house.run(0).flip(); }, false},
+  };
+  for (const auto& [name, edit, turns] : cases) {
+    SCOPED_TRACE(name);
+    house.editInMode(edit);
+    if (turns) path->flip();
+    EXPECT_EQ(showPath(railing), show(path));
+    EXPECT_GE(railing.findRailCurveOverride(line), 0);
+  }
+}
+
+// Without the branch two of the three paths become one, to which either railing goes.
+TEST(RailingSides, StayWhereTheirPathJoinsOneWithoutARailing) {
+  int numLeft = 0;
+  for (const int deleted : {0, 1, 2}) {
+    HouseWithRailings house(lowTurn);
+    house.editInMode([&] { addBranch(house); });
+    house.edit([&] { house.document.deleteElementAndChildren(house.railing(deleted).getId()); });
+    house.editInMode([&] { house.document.deleteElementAndChildren(house.document.all<StairsRun>()[2]->getId()); });
+    numLeft += house.railings().count();
+    for (const BaseRailing* railing : house.railings())
+      EXPECT_EQ(showPath(*railing), showStairsPath(house.stairs(), railing->getRegisteredLocation()));
+  }
+  EXPECT_EQ(numLeft, 2 + 2 + 1);
+}
+
+TEST(RailingSides, LeaveASideToThePiecesOfOneThatWasSplitWhenAFlightIsDrawnAgain) {
+  for (const int split : {0, 1}) {
+    HouseWithRailings house(lowTurn);
+    const auto showAll = [&] {
+      std::multiset<std::string> paths;
+      for (const BaseRailing* railing : house.railings()) paths.insert(showPath(*railing));
+      return paths;
+    };
+    house.edit([&] {
+      BaseRailing& railing = house.railing(split);
+      EXPECT_EQ(splitElement(railing, {.point = railing.getPath()[0]->evaluate(0.5, true)}), ErrCode::ok);
+    });
+    const std::multiset<std::string> before = showAll();
+    EXPECT_EQ(before.size(), 3U);
+    const Owner<CurveLoop> path = house.run(1).getStairsPath();
+    const double bottom = house.run(1).getBottomElevation();
+    const GLine line(atHeight(path->first()->getEnd(0), bottom), atHeight(path->last()->getEnd(1), bottom));
+    house.editInMode([&] { house.document.deleteElementAndChildren(house.runs[1]); });
+    ASSERT_EQ(house.railings().count(), 3);
+    for (const BaseRailing* railing : house.railings())
+      for (const BaseRailing* other : house.railings())
+        for (const Owner<GCurve>& curve : railing->getPath())
+          for (const Owner<GCurve>& along : other->getPath())
+            EXPECT_TRUE(railing == other || findDrawnOverlaps(*curve, *along).empty()) << "two stand on one edge";
+    EXPECT_EQ(findFaults(house.document), "");
+    Trf mirror;
+    mirror.setToMirror({0, 7, 0}, {0, 1, 0});
+    debugWarnings().clear();
+    for (int i = 0; i < 2; ++i) house.edit([&] { transformElements(house.document, {house.stairsId}, mirror); });
+    EXPECT_TRUE(debugWarnings().empty());
+    house.editInMode([&] {
+      StairsRun::createStraightRun(&house.document, house.stairsId, &line, StairsRunLocationPathJustification::Center);
+    });
+    EXPECT_EQ(showAll(), before);
+  }
+}
+
+// Between the edits the paths of both sides are one, and the railing that stays is that of either.
+TEST(RailingSides, ComeBackAsTheyWereWithTheFlightOrLandingThatIsDrawnAgain) {
+  constexpr ElementId mark(-1001203);
+  const auto describe = [&](const House& house) {
+    std::multiset<std::string> texts;
+    for (const BaseRailing* railing : house.document.all<BaseRailing>()) {
+      std::ostringstream text;
+      if (const auto value = railing->getParameterValue(mark)) text << value->asString().utf8() << " ";
+      const int path = railing->getRegisteredLocation();
+      const bool runsDown =
+          path >= 0 && RailingUtils::getRailingPathLocation(house.stairs().getStairsRailingPaths(), path, false);
+      text << showPath(*railing) << " " << railing->getTypeId().asInteger64()
+           << (railing->isFlipped() == runsDown ? "" : " flipped");
+      std::set<std::string> raised;
+      for (ElementId line : railing->getSketch()->getAllElements()) {
+        const auto& [start, end] = house.document.get<CurveElem>(line)->getGeomCurve()->getEnds();
+        RailingHeightCorrectionOption::Enum option;
+        RailingSlopeOption::Enum slope;
+        double height = 0;
+        if (!railing->getRailCurveOverride(line, option, slope, height))
+          raised.insert(", " + show(start + end) + " by " + std::to_string(height));
+      }
+      for (const std::string& part : raised) text << part;
+      texts.insert(text.str());
+    }
+    return texts;
+  };
+  const auto dress = [&](BaseRailing& railing) {
+    ADocument& document = *railing.getDocument();
+    addParamBinding(document, railing.getCategoryId(), mark);
+    railing.setParameterValue(mark, StringParameterValue("R1"));
+    const ElementId type = document.addSymbol(document.get<ElementType>(railing.getTypeId())->createIdenticalSymbol());
+    document.get<ElementType>(type)->postDocAdd();
+    EXPECT_EQ(railing.changeTypeId(type), ErrCode::ok);
+    railing.flip();
+    double height = 0;
+    for (ElementId line : railing.getSketch()->getAllElements())
+      railing.setRailCurveOverride(line, RailingHeightCorrectionOption::Custom, RailingSlopeOption::ByHost,
+                                   height += 0.1);
+  };
+  const auto split = [](BaseRailing& railing) {
+    EXPECT_EQ(splitElement(railing, {.point = railing.getPath()[0]->evaluate(0.5, true)}), ErrCode::ok);
+  };
+  const auto remove = [](BaseRailing& railing) { railing.getDocument()->deleteElementAndChildren(railing.getId()); };
+  const std::pair<const char*, std::function<void(BaseRailing&)>> gifts[] = {
+      {"dressed", dress}, {"split", split}, {"deleted", remove}};
+  for (const auto& [name, give] : gifts)
+    for (const int which : {0, 1}) {
+      SCOPED_TRACE(std::string(name) + " " + std::to_string(which));
+      HouseWithRailings house(lowTurn);
+      house.edit([&, &give = give] { give(house.railing(which)); });
+      const std::multiset<std::string> before = describe(house);
+      std::vector<GLine> lines;
+      const auto deleteRun = [&](int i) {
+        const Owner<CurveLoop> path = house.run(i).getStairsPath();
+        const double bottom = house.run(i).getBottomElevation();
+        lines.emplace_back(atHeight(path->first()->getEnd(0), bottom), atHeight(path->last()->getEnd(1), bottom));
+        house.editInMode([&] { house.document.deleteElementAndChildren(house.runs[i]); });
+      };
+      const auto drawRun = [&](int i) {
+        house.editInMode([&] {
+          house.runs[i] = StairsRun::createStraightRun(&house.document, house.stairsId, &lines.back(),
+                                                       StairsRunLocationPathJustification::Center)
+                              ->getId();
+        });
+        lines.pop_back();
+      };
+      for (const int run : {1, 0}) {
+        deleteRun(run);
+        EXPECT_EQ(house.stairs().getStairsRailingPaths().count(), 1);
+        drawRun(run);
+        EXPECT_EQ(describe(house), before) << "run " << run;
+      }
+    }
+}
+
+TEST(RailingSides, GoAlongAFlightThatIsDrawnElsewhereForGood) {
+  HouseWithRailings house(lowStraight);
+  const ElementId first = house.railing(0).getId(), second = house.railing(1).getId();
+  house.editInMode([&] {
+    const GLine aside({0, 10, 0}, {4, 10, 0});
+    house.document.deleteElementAndChildren(house.runs[0]);
+    StairsRun::createStraightRun(&house.document, house.stairsId, &aside, StairsRunLocationPathJustification::Center);
+  });
+  const std::string stored = storedForm(house.document);
+  house.editInMode([] {});
+  EXPECT_EQ(storedForm(house.document), stored);
+  EXPECT_EQ(house.railing(0).getId(), first);
+  EXPECT_EQ(house.railing(1).getId(), second);
+  expectRailingsFollow(house);
+}
+
+TEST(RailingSides, WaitWhileTheirFlightStandsApartFromTheLanding) {
+  for (const int which : {0, 1}) {
+    HouseWithRailings house(lowTurn);
+    house.edit([&] {
+      BaseRailing& railing = house.railing(which);
+      const ElementId type =
+          house.document.addSymbol(house.document.get<ElementType>(railing.getTypeId())->createIdenticalSymbol());
+      house.document.get<ElementType>(type)->postDocAdd();
+      EXPECT_EQ(railing.changeTypeId(type), ErrCode::ok);
+    });
+    const auto showAll = [&] {
+      std::set<std::string> railings;
+      for (const BaseRailing* railing : house.railings())
+        railings.insert(showPath(*railing) + " " + std::to_string(railing->getTypeId().asInteger64()));
+      return railings;
+    };
+    const std::set<std::string> before = showAll();
+    const Owner<CurveLoop> path = house.run(1).getStairsPath();
+    const double bottom = house.run(1).getBottomElevation();
+    const auto deleteUpper = [&] { house.document.deleteElementAndChildren(house.runs[1]); };
+    const auto drawUpper = [&](double aside) {
+      const GLine line(atHeight(path->first()->getEnd(0), bottom) + XYZ(aside, 0, 0),
+                       atHeight(path->last()->getEnd(1), bottom) + XYZ(aside, 0, 0));
+      house.runs[1] = StairsRun::createStraightRun(&house.document, house.stairsId, &line,
+                                                   StairsRunLocationPathJustification::Center)
+                          ->getId();
+    };
+    house.editInMode([&] {
+      deleteUpper();
+      drawUpper(20);
+    });
+    expectRailingsFollow(house);
+    house.editInMode(deleteUpper);
+    house.editInMode([&] { drawUpper(0); });
+    EXPECT_EQ(showAll(), before);
+  }
+}
+
+TEST(RailingSides, StayRoundTheirFlightWhileTheOneBetweenIsGone) {
+  HouseWithRailings house({.turns = {FlightPlan::BackOnTheLeft, FlightPlan::Left}, .height = 11.5});
+  const auto showAll = [&] { return showPath(house.railing(0)) + " " + showPath(house.railing(1)); };
+  house.editInMode([&] { house.document.deleteElementAndChildren(house.runs[1]); });
+  ASSERT_EQ(house.railings().count(), 2);
+  const std::string before = showAll();
+  house.editInMode([] {});
+  EXPECT_EQ(showAll(), before);
+}
+
+TEST(RailingSides, StayAwayWhereTheUserTookTheOneOnTheCommonPath) {
+  for (const bool isSplit : {false, true}) {
+    HouseWithRailings house(lowTurn);
+    const Owner<CurveLoop> path = house.run(1).getStairsPath();
+    const double bottom = house.run(1).getBottomElevation();
+    const GLine line(atHeight(path->first()->getEnd(0), bottom), atHeight(path->last()->getEnd(1), bottom));
+    house.editInMode([&] { house.document.deleteElementAndChildren(house.runs[1]); });
+    ASSERT_EQ(house.railings().count(), 1);
+    house.edit([&] {
+      BaseRailing& railing = house.railing(0);
+      if (isSplit)
+        EXPECT_EQ(splitElement(railing, {.point = railing.getPath()[0]->evaluate(0.5, true)}), ErrCode::ok);
+      else
+        house.document.deleteElementAndChildren(railing.getId());
+    });
+    house.editInMode([&] {
+      StairsRun::createStraightRun(&house.document, house.stairsId, &line, StairsRunLocationPathJustification::Center);
+    });
+    EXPECT_EQ(house.railings().count(), isSplit ? 2 : 0);
+  }
+}
+
+// The other side stands at a wall.
+TEST(RailingSides, StayOnTheirSideWhenTheStairsIsFlipped) {
+  using Flip = std::function<void(House&)>;
+  const Flip flipStairs = [](House&house) { house.stairs().flip(&house.document); },
+             flipRun = [](House&house) { house.run(0).flip(); };
+  const struct {
+    const char* name;
+    FlightPlan plan;
+    bool inMode;
+    Flip flip;
+  } cases[] = {{"L", lowTurn, false, flipStairs},
+               {"L in its edit mode", lowTurn, true, flipStairs},
+               {"straight by its only run", lowStraight, false, flipRun}};
+  for (const auto& [name, plan, inMode, flip] : cases) {
+    SCOPED_TRACE(name);
+    HouseWithRailings house(plan);
+    house.edit([&] { house.document.deleteElementAndChildren(house.railing(1).getId()); });
+    const BaseRailing& railing = house.railing(0);
+    const ElementId line = railing.getOverrideCurveElemId(0);
+    house.edit([&] {
+      house.railing(0).setRailCurveOverride(line, RailingHeightCorrectionOption::Custom, RailingSlopeOption::ByHost, 1);
+    });
+    Owner<CurveLoop> path = railing.getPathLoop(false, true);
+    path->flip();
+    path->move({0, 0, -path->first()->getEnd(0).z});
+    const bool wasFlipped = railing.isFlipped();
+    if (inMode)
+      house.editInMode([&] { flip(house); });
+    else
+      house.edit([&] { flip(house); });
+    EXPECT_EQ(showPath(railing), show(path));
+    EXPECT_NE(railing.isFlipped(), wasFlipped);
+    EXPECT_GE(railing.findRailCurveOverride(line), 0);
+  }
+}
+
+}  // namespace
