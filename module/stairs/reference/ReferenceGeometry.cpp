@@ -35,6 +35,17 @@ void assignCurveHistKeys(CurveLoop* loop, GeomGenerator* generator, const Arr<in
   }
 }
 
+void turnCurvesRound(GeomGenerator& generator, const std::vector<TurnedCurves>& rows) {
+  std::vector<std::pair<CurveHist, CurveHist>> changes;
+  for (const auto& [before, after, count] : rows) {
+    int known = count;
+    while (generator.getCurveId(before(known)) != noGeomId) ++known;
+    for (int i = 0; i < known; ++i)
+      changes.emplace_back(before(i), after(i < count ? count - 1 - i : known - 1 - (i - count)));
+  }
+  generator.replaceCurveHists(changes);
+}
+
 Owner<Face> makeReferenceFace(Owner<Surface> surface, GeomGenerator& generator, const FaceHist& hist) {
   if (!surface) return nullptr;
   auto face = makeOwner<Face>(std::move(surface));

@@ -1,4 +1,7 @@
 #pragma once
+#include <functional>
+#include <vector>
+
 #include "Orbisk/GeomGenerator.h"
 #include "Tarvek/Arr.h"
 #include "curves/CurveHistTypes.h"
@@ -34,6 +37,14 @@ enum class CurveKey { Position, OwnId };
 void assignCurveHistKeys(CurveLoop* loop, GeomGenerator* generator, const Arr<int>& keys, CurveKey last,
                          bool isReference = true);
 void assignCurveHist(GCurve& curve, GeomGenerator& generator, const CurveHist& hist);
+
+// The curves of a row whose run is turned upside down: each keeps its id under the key of its new place, from the other
+// end. The row may have had more curves, which can come back: they keep their ids behind the others.
+struct TurnedCurves {
+  std::function<CurveHist(int number)> before, after;
+  int count;
+};
+void turnCurvesRound(GeomGenerator& generator, const std::vector<TurnedCurves>& rows);
 
 // An upright or level sheet that references snap to; none without a surface.
 Owner<Face> makeReferenceFace(Owner<Surface> surface, GeomGenerator& generator, const FaceHist& hist);

@@ -59,17 +59,18 @@ void StairsElementRefGStep::exchangeSides(const StairsRun& run) {
   run.getLeftAndRightBndryCurves(left, right);
   int component = -1;
   if (!left || !right || getStairsElement()->getComponentIndex(run.getId(), &component) != ErrCode::ok) return;
-  std::vector<std::pair<CurveHist, CurveHist>> changes;
-  for (const CurveLoop* side : {left.get(), right.get()})
-    for (const Owner<GCurve>& curve : side->getCurveArray()) {
-      const CurveId tag = curve->getId(), last = static_cast<CurveId>(side->numCurves() - 1),
-                    opposite = Tags::join(1 - Tags::high(tag), last - Tags::low(tag));
-      const auto hist = [&](CurveId id) {
+  std::vector<TurnedCurves> rows;
+  for (const CurveLoop* side : {left.get(), right.get()}) {
+    const CurveId chain = Tags::high(side->first()->getId());
+    const auto curvesOf = [component](CurveId ofChain) {
+      return [=](int number) {
+        const CurveId id = Tags::join(ofChain, static_cast<CurveId>(number));
         return CurveHist{CurveHistType::reference, railingPath, component, static_cast<int>(id)};
       };
-      changes.emplace_back(hist(tag), hist(opposite));
-    }
-  replaceCurveHists(changes);
+    };
+    rows.push_back({curvesOf(chain), curvesOf(1 - chain), side->numCurves()});
+  }
+  turnCurvesRound(*this, rows);
 }
 
 // Of a flight or landing that was deleted.

@@ -194,14 +194,15 @@ void StairsRunSupportPathGStep::exchangeSides() {
   const auto& run = static_cast<const StairsRun&>(*getElement());
   const OwnerArr<CurveLoop>& sides = run.getAllSupportPathCurveLoops();
   if (sides.count() != 2) return;
-  std::vector<std::pair<CurveHist, CurveHist>> changes;
+  std::vector<TurnedCurves> rows;
   for (const int side : {0, 1}) {
-    const int from = run.getComputedBdryCrvTag(side, 0), to = run.getComputedBdryCrvTag(1 - side, 0),
-              last = sides[side]->numCurves() - 1;
-    for (int i = 0; i <= last; ++i)
-      changes.push_back({{CurveHistType::runSupportPath, from, i}, {CurveHistType::runSupportPath, to, last - i}});
+    const auto curvesOf = [tag = run.getComputedBdryCrvTag(side, 0)](int number) {
+      return CurveHist{CurveHistType::runSupportPath, tag, number};
+    };
+    rows.push_back({curvesOf, {}, sides[side]->numCurves()});
   }
-  replaceCurveHists(changes);
+  rows[0].after = rows[1].before, rows[1].after = rows[0].before;
+  turnCurvesRound(*this, rows);
 }
 
 Err StairsRunSupportPathGStep::regen(Element* element) {
@@ -237,6 +238,22 @@ void StairsRunIntermediateSupportPathGStep::getParents(Arr<Atom>& parents) const
   // The place in the list does not do: the paths at the sides also change, and may wait, for other reasons.
   if (const GeomStep* sides = run->getSupportPathGStep())
     parents.append(Atom(AtomKind::geomStep, run->getId(), sides->getNumber()));
+}
+
+void StairsRunIntermediateSupportPathGStep::exchangeSides() {
+  const auto& run = static_cast<const StairsRun&>(*getElement());
+  const OwnerArr<CurveLoop>& paths = run.getAllIntermediateSupportPathCurveLoops();
+  std::vector<TurnedCurves> rows;
+  for (int i = 0; i < paths.count(); ++i) {
+    CurveHist first;
+    if (paths[i]->isEmpty() || getCurveHistForId(static_cast<int>(paths[i]->first()->getId()), first)) continue;
+    const auto curvesOf = [=](int path) {
+      return [=](int number) { return CurveHist{first.type, first.first - i + path, first.second + number}; };
+    };
+    // Those of a winder count from its inner side.
+    rows.push_back({curvesOf(i), curvesOf(run.isWinderRun() ? i : paths.count() - 1 - i), paths[i]->numCurves()});
+  }
+  turnCurvesRound(*this, rows);
 }
 
 Err StairsRunIntermediateSupportPathGStep::regen(Element* element) {

@@ -20,6 +20,7 @@ class StairsRunSupportPathGStep : public GeomStep {
 class StairsRunIntermediateSupportPathGStep : public GeomStep {
   RUNTIME_CLASS(StairsRunIntermediateSupportPathGStep, GeomStep)
  public:
+  void exchangeSides();  // as above
   void getParents(Arr<Atom>& parents) const override;
   Err regen(Element* element) override;
   void getNonBRepGeomPtrs(Arr<const GNode*>& nodes) const override;

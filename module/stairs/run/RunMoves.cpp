@@ -72,6 +72,7 @@ void StairsRun::flip_() {
   if (auto* stairs = getOther<StairsElement>(getStairsId()))
     stairs->getGeomStepsForWrite().find<StairsElementRefGStep>()->exchangeSides(*this);
   getGeomStepsForWrite().find<StairsRunSupportPathGStep>()->exchangeSides();
+  getGeomStepsForWrite().find<StairsRunIntermediateSupportPathGStep>()->exchangeSides();
   for (const StairsLogicJoin& join : getLogicJoinInfo().getAllJoins())
     if (auto* landing = getOther<StairsLanding>(join.getPeerElementId())) {
       landing->getLogicJoinInfoFW().reverseJoinEnds(getId());
