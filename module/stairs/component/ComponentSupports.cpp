@@ -19,7 +19,6 @@
 #include "stairs/run/sketched/StairsSketchedRunCell.h"
 #include "stairs/support/StairsSupport.h"
 #include "stairs/support/SupportKeepsakes.h"
-#include "stairs/support/SupportTags.h"
 
 using Existence = StairsSupportExistenceType;
 
@@ -184,19 +183,8 @@ Err StairsRunAndLanding::createAutoSupports(ADocument* aDoc, ElementId id, Eleme
     if (!support) return warnAnd("Fail to create support!");
     made.insert(support->getId());
   }
-  component->settleTagsOfSides();
   if (created) *created = std::move(made);
   return ErrCode::ok;
-}
-
-void StairsRunAndLanding::settleTagsOfSides() {
-  ElementIdSet leaving, staying;
-  for (const ElementId id : m_stringerArr)
-    if (const auto* support = getOther<StairsSupport>(id); support && !support->getSupportHostRefCrv())
-      leaving.insert(id);
-    else if (support && support->isSideSupport())
-      staying.insert(id);
-  settleSupportTags(*this, leaving, staying);
 }
 
 bool StairsRunAndLanding::wantsAutoSupport(int tag) const {

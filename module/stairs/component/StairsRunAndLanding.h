@@ -372,7 +372,6 @@ class StairsRunAndLanding : public Element {
   Types treadTypes() const;  // a landing may have the tread of the stairs' runs
   const StairsLanding* getNextLanding() const;
   bool wantsAutoSupport(int tag) const;
-  void settleTagsOfSides();
   void keepWhatComesBack(const StairsSupport& deleted);
   template <class Count>
   int sumOfEarlierComponents(const Count& countOf) const;

@@ -7,8 +7,8 @@
 #include "stairs/reference/SupportPathGSteps.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/support/StairsSupport.h"
-#include "stairs/support/SupportKeepsakes.h"
 #include "stairs/support/SupportParents.h"
+#include "stairs/support/SupportTags.h"
 
 RUNTIME_CLASS_TEST_ONLY(StairsRunUpdateIntermediateSuppportsRegenStep)
 
@@ -33,6 +33,7 @@ class makeNewIntermediateSupportsCB : public AfterExecutionCallback {
       if (!run->getSupportFromTag(reference.getTag()) &&
           !StairsSupport::create(document, m_id, reference, run->getStairsType()->getIntermediateSupportTypeId()))
         return ErrCode::failed;
+    settleSupportTags(*document, m_id);
     return ErrCode::ok;
   }
 
@@ -65,15 +66,9 @@ void StairsRunUpdateIntermediateSuppportsRegenStep::work(StairsRun& run) {
   const bool fits = wanted.size() == present.size() && std::ranges::all_of(wanted, isThere);
   setDidNothing(fits);
   if (fits) return;
-  if (!wanted.empty())
-    run.getDocument()->postAfterExecutionCallback(makeOwner<makeNewIntermediateSupportsCB>(run.getId()));
-  ElementIdSet replaced;
+  run.getDocument()->postAfterExecutionCallback(makeOwner<makeNewIntermediateSupportsCB>(run.getId()));
   for (const ElementId id : present) {
-    const auto& support = *run.getOther<StairsSupport>(id);
-    if (std::ranges::count(wanted, support.getHostRefCrvTag(), &StairsSupportGeomRef::getTag)) continue;
-    SupportKeepsakesCell::keep(run, support.getHostRefCrvTag(), SupportKeepsake(support));
-    run.removeStringer(id);
-    replaced.insert(id);
+    auto& support = *run.getDocument()->get<StairsSupport>(id);
+    if (!std::ranges::count(wanted, support.getHostRefCrvTag(), &StairsSupportGeomRef::getTag)) support.setMoribund();
   }
-  run.getDocument()->deleteElementsDeferred(replaced);
 }

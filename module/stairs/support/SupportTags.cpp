@@ -14,53 +14,77 @@ void rehost(IndependentTag& tag, StairsSupport& support) {
   tag.setNewHost_(support.getId(), tag.getSubelementKey());
 }
 
-// None for paths that run against each other, as those on two sides of a landing do.
-std::optional<double> findDistance(const GCurve& old, const GCurve& now) {
+// The one that the user would take for it: between the sides or not, on the same side of a landing, and nearest.
+struct Likeness {
+  bool isOfOtherKind, runsOtherWay;
+  double distance;
+  auto operator<=>(const Likeness&) const = default;
+};
+
+Likeness compare(const StairsSupport& leaving, const StairsSupport& staying, const GCurve& now) {
+  const GCurve& old = *leaving.getSupportPathCurve();
   const CurveNearest onNow = now.closestPoint(old.evaluate(0.5, true), false),
                      onOld = old.closestPoint(now.evaluate(0.5, true), false);
-  if (vecDot(old.unitTangent(0.5, true), now.unitTangent(onNow.param)) < -almostZero) return {};
-  return std::min(onNow.distance, onOld.distance);
+  return {leaving.isMiddleSupport() != staying.isMiddleSupport(),
+          vecDot(old.unitTangent(0.5, true), now.unitTangent(onNow.param)) < -almostZero,
+          std::min(onNow.distance, onOld.distance)};
 }
 
-StairsSupport* findNearest(const StairsSupport& leaving, const ElementIdSet& staying) {
-  StairsSupport* nearest = nullptr;
-  double least = std::numeric_limits<double>::max();
-  for (const ElementId id : staying) {
-    auto* support = leaving.getDocument()->get<StairsSupport>(id);
-    const GCurve* path = support ? support->getSupportHostRefCrv() : nullptr;
-    const auto distance = path ? findDistance(*leaving.getSupportPathCurve(), *path) : std::nullopt;
-    if (distance && *distance < least) least = *distance, nearest = support;
-  }
-  return nearest;
+StairsSupport* findHeir(const StairsSupport& leaving, const Arr<StairsSupport*>& staying) {
+  StairsSupport* heir = nullptr;
+  std::optional<Likeness> best;
+  for (StairsSupport* support : staying)
+    if (const Likeness likeness = compare(leaving, *support, *support->getSupportHostRefCrv());
+        !best || likeness < *best)
+      best = likeness, heir = support;
+  return heir;
 }
 
-}  // namespace
-
-void settleSupportTags(StairsRunAndLanding& host, const ElementIdSet& leaving, const ElementIdSet& staying) {
+void settle(StairsRunAndLanding& host) {
   ADocument& document = *host.getDocument();
-  for (const ElementId id : staying) {
-    auto& support = *document.get<StairsSupport>(id);
-    const auto keepsake = SupportTagsCell::take(host, support.getHostRefCrvTag());
+  Arr<StairsSupport*> leaving, staying;
+  for (const ElementId id : host.getStringerArr())
+    if (auto* support = document.get<StairsSupport>(id))
+      (support->isMoribund() || !support->getSupportHostRefCrv() ? leaving : staying).append(support);
+  for (StairsSupport* support : staying) {
+    const auto keepsake = SupportTagsCell::take(host, support->getHostRefCrvTag());
     if (!keepsake) continue;
     for (const ElementId tagId : keepsake->m_tags) {
       auto* tag = document.get<IndependentTag>(tagId);
       // In a copy of the host it may be that of the original.
       const auto* present = tag ? document.get<StairsSupport>(tag->getTaggedElementId()) : nullptr;
-      if (present && present->getHostCompId() == host.getId()) rehost(*tag, support);
+      if (present && present->getHostCompId() == host.getId()) rehost(*tag, *support);
     }
   }
-  for (const ElementId id : leaving) {
-    const auto* support = document.get<StairsSupport>(id);
-    StairsSupport* heir = support && support->getSupportPathCurve() ? findNearest(*support, staying) : nullptr;
+  for (const StairsSupport* support : leaving) {
+    StairsSupport* heir = support->getSupportPathCurve() ? findHeir(*support, staying) : nullptr;
     if (!heir) continue;
     SupportTagsKeepsake own;
-    for (const ElementId child : ElemDepFunctions::getChildren(document, id)) {
+    for (const ElementId child : ElemDepFunctions::getChildren(document, support->getId())) {
       auto* tag = document.get<IndependentTag>(child);
-      if (!tag || tag->getTaggedElementId() != id) continue;
+      if (!tag || tag->getTaggedElementId() != support->getId()) continue;
       const auto* cell = host.getCell<SupportTagsCell>();
       if (!cell || !cell->isWaiting(child)) own.m_tags.append(child);
       rehost(*tag, *heir);
     }
     SupportTagsCell::keep(host, support->getHostRefCrvTag(), std::move(own));
   }
+}
+
+class SettleSupportTagsCallback : public AfterExecutionCallback {
+ public:
+  explicit SettleSupportTagsCallback(ElementId host) : m_host(host) {}
+  Err run(ADocument* document) override {
+    if (auto* host = document->get<StairsRunAndLanding>(m_host)) settle(*host);
+    return ErrCode::ok;
+  }
+
+ private:
+  ElementId m_host;
+};
+
+}  // namespace
+
+void settleSupportTags(ADocument& document, ElementId host) {
+  document.postAfterExecutionCallback(makeOwner<SettleSupportTagsCallback>(host));
 }

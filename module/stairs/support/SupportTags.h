@@ -1,8 +1,8 @@
 #pragma once
-#include "Tarvek/Set.h"
+#include "Tarvek/ElementId.h"
 
-class StairsRunAndLanding;
+class ADocument;
 
-// The tags of supports that go with their piece of an edge, as a side gets fewer or other pieces, go to the nearest of
-// those that stay or are new. They return with it.
-void settleSupportTags(StairsRunAndLanding& host, const ElementIdSet& leaving, const ElementIdSet& staying);
+// The tags of supports that go by themselves go to the one of their run or landing that is most like them, and return
+// with them. To be called by what has made supports after a round; it is done when all of them stand.
+void settleSupportTags(ADocument& document, ElementId host);

@@ -470,18 +470,61 @@ TEST_F(TaggedSupports, KeepTheirTagsOnTheirSide) {
   }
 }
 
-// A side of a winder has more or fewer pieces by its tread depth.
 TEST_F(TaggedSupports, HaveTheirTagsAgainWhenTheyComeBack) {
+  edit([&] {
+    type().setHasIntermediateSupport(true);
+    type().setNumberOfIntermediateSupports(3);
+  });
   addWinder(20, 3, true, StairsWinderStyle::SinglePoint);
   tagAll();
   const std::string before = describeTagged(true);
-  const auto setDepths = [&](std::initializer_list<double> depths) {
-    for (const double depth : depths) edit([&] { stairs->setActualTreadDepth(depth); });
+  using Work = std::function<void()>;
+  // A side of a winder has more or fewer pieces by its tread depth.
+  const auto setDepth = [&](double depth) { return [=, this] { stairs->setActualTreadDepth(depth); }; };
+  const auto setNumber = [&](int number) { return [=, this] { type().setNumberOfIntermediateSupports(number); }; };
+  const auto setRight = [&](StairsSupportStyle::Enum style) {
+    return [=, this] { type().setRightSupportStyle(style); };
   };
-  setDepths({1.05, 1.1, 1.3});
-  EXPECT_NE(describeTagged(true), before);
-  setDepths({1.1, 1});
-  EXPECT_EQ(describeTagged(true), before);
+  const std::pair<const char*, std::array<std::vector<Work>, 2>> changes[]{
+      {"tread depth", {{{setDepth(1.05), setDepth(1.1), setDepth(1.3)}, {setDepth(1.1), setDepth(1)}}}},
+      {"number between the sides", {{{setNumber(1)}, {setNumber(2), setNumber(3)}}}},
+      {"none between the sides",
+       {{{[&] { type().setHasIntermediateSupport(false); }}, {[&] { type().setHasIntermediateSupport(true); }}}}},
+      {"none on the right", {{{setRight(StairsSupportStyle::None)}, {setRight(StairsSupportStyle::Stringer)}}}}};
+  for (const auto& [name, ways] : changes) {
+    for (const Work& change : ways[0]) edit(change);
+    EXPECT_NE(describeTagged(true), before) << name;
+    for (const Work& change : ways[1]) edit(change);
+    EXPECT_EQ(describeTagged(true), before) << name;
+  }
+}
+
+// Also one of a side that had more pieces before.
+TEST_F(WinderSupports, EachKeepsItsPlaceWhenTheStairsIsFlipped) {
+  edit([&] {
+    type().setHasIntermediateSupport(true);
+    type().setNumberOfIntermediateSupports(2);
+  });
+  addWinder(20, 2, true);
+  addRun({-30, 0, 0}, {-23, 0, 0});
+  addSketched(RunSketch::flared(9));
+  for (const double depth : {1.3, 1.}) edit([&] { stairs->setActualTreadDepth(depth); });
+  const auto findPlaces = [&] {
+    std::map<ElementId, XYZ> places;
+    for (const StairsSupport* support : document.all<StairsSupport>())
+      places[support->getId()] = atHeight(support->getHostRefCrv()->evaluate(0.5, true), 0);
+    return places;
+  };
+  const std::map<ElementId, XYZ> before = findPlaces();
+  for (const char* way : {"upside down", "back"}) {
+    edit([&] { stairs->flip(&document); });
+    const std::map<ElementId, XYZ> now = findPlaces();
+    EXPECT_EQ(now.size(), before.size()) << way;
+    for (const auto& [id, place] : now) {
+      const auto distance = [&](const auto& entry) { return vecDist(entry.second, place); };
+      EXPECT_EQ(std::ranges::min_element(before, {}, distance)->first, id) << way;
+    }
+  }
 }
 
 TEST_F(SupportLife, TheyStayBesideASketchedLandingAndOnAFlippedStairs) {
