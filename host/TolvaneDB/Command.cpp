@@ -50,6 +50,14 @@ Err runCommand(ADocument& document, const std::function<Err()>& work) {
   return err;
 }
 
+Err finishCommand(ADocument& document, const char* name) {
+  const Err err = regenerateOrExplain(document, name);
+  IFailuresPreprocessor* preprocessor = document.undoStack().failuresPreprocessor();
+  if (!err || !preprocessor || document.regeneration().breakdown().hasHappened()) return err;
+  FailuresAccessor accessor(document);
+  return preprocessor->preprocessFailures(accessor) == 0 ? regenerateOrExplain(document, name) : err;
+}
+
 void explainRefusal(ADocument& document, std::size_t numReportedBefore) {
   FailureList& reported = document.reportedFailures();
   for (const auto& failure : document.undoStack().failuresOfInnermostScope())

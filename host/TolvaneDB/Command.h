@@ -36,6 +36,9 @@ class GivenValue {
 // document's reported failures say why, and the transaction can go on.
 Err runCommand(ADocument& document, const std::function<Err()>& work);
 
+// The last step of such work: regenerates, and lets the preprocessor of the transaction choose ways out of the errors.
+Err finishCommand(ADocument& document, const char* name);
+
 // Regenerates. When that fails and no element says why, a general error does.
 Err regenerateOrExplain(ADocument& document, const char* name);
 void postGeneralError(ADocument& document, ElementId element, const AString& reason);

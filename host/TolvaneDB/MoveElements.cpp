@@ -119,7 +119,7 @@ Err askAndTransform(ADocument& document, const ElementIdSet& ids, const Pick* pi
     if (const Err err = MoveHelper::genericTrf(*element, pick, selection, info, &dependsOn)) return err;
     if (const Err err = MoveHelper::genericTrf(*element, pick, selection, info, nullptr)) return err;
   }
-  return regenerateOrExplain(document, "transformElements");
+  return finishCommand(document, "transformElements");
 }
 
 }  // namespace

@@ -63,6 +63,8 @@ class Regeneration {
   struct Breakdown {
     ElementId element;
     AString reason;  // the text of the exception, if it was one
+
+    bool hasHappened() const { return element.isValid() || !reason.isEmpty(); }
   };
   const Breakdown& breakdown() const { return m_breakdown; }
   // Asks all elements, and builds those that lie on no island.

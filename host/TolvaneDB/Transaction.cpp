@@ -32,7 +32,7 @@ Err FailuresAccessor::resolveFailure(const FailureMessage* message, int type) {
   for (const auto& failure : failures) {
     if (failure.get() != message) continue;
     for (auto& resolution : failure->getResolutions()) {
-      if (resolution.type != type) continue;
+      if (resolution.type != type || !resolution.object->isCallbackStillNecessary(&m_document)) continue;
       SubTransaction attempt(&m_document);
       attempt.start();
       if (const Err err = resolution.object->execute(&m_document)) return err;
@@ -126,7 +126,7 @@ Transaction::~Transaction() { rollBack(); }
 TransactionStatus Transaction::start(const AString& name) {
   if (!m_document || m_document->isReadOnly() || m_document->undoStack().isTransactionOpen())
     return m_status = TransactionStatus::Error;
-  m_ticket = m_document->undoStack().open(name);
+  m_ticket = m_document->undoStack().open(name, m_options);
   return m_status = TransactionStatus::Started;
 }
 
@@ -138,7 +138,7 @@ TransactionStatus Transaction::commit() {
   if (!hasStarted()) return getStatus();
   bool settled = false;
   try {
-    settled = settle(*m_document, m_options.getFailuresPreprocessor());
+    settled = settle(*m_document, m_options->getFailuresPreprocessor());
   } catch (...) {
     rollBack();
     throw;

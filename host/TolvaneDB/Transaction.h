@@ -27,10 +27,12 @@ class FailuresAccessor {
   ADocument& m_document;
 };
 
+// Answers for the user, whom the application asks what to do about failures: after each of his commands that leaves an
+// error, and before the commit.
 class IFailuresPreprocessor {
  public:
   virtual ~IFailuresPreprocessor() = default;
-  virtual int preprocessFailures(FailuresAccessor& accessor) = 0;  // 0 = go on
+  virtual int preprocessFailures(FailuresAccessor& accessor) = 0;  // 0 = go on, else roll back
 };
 
 class FailureHandlingOptions {
@@ -61,14 +63,14 @@ class Transaction {
   TransactionStatus getStatus() const;
   bool hasStarted() const { return getStatus() == TransactionStatus::Started; }
 
-  FailureHandlingOptions& getFailureHandlingOptions() { return m_options; }
-  void setFailureHandlingOptions(FailureHandlingOptions options) { m_options = std::move(options); }
+  FailureHandlingOptions& getFailureHandlingOptions() { return *m_options; }
+  void setFailureHandlingOptions(FailureHandlingOptions options) { *m_options = std::move(options); }
 
  private:
   ADocument* m_document;
   TransactionStatus m_status = TransactionStatus::Uninitialized;
   std::weak_ptr<const void> m_ticket;  // of the undo stack
-  FailureHandlingOptions m_options;
+  std::shared_ptr<FailureHandlingOptions> m_options = std::make_shared<FailureHandlingOptions>();
 };
 
 // Nests in a transaction and in others of its kind. Destroyed while open, it rolls back, also when an exception passes.

@@ -8,6 +8,7 @@
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/GeomStep.h"
 #include "TolvaneDB/RegenNotes.h"
+#include "TolvaneDB/Transaction.h"
 
 UndoStack::UndoStack(ADocument& document) : m_document(document) {}
 UndoStack::~UndoStack() = default;
@@ -68,12 +69,13 @@ void UndoStack::recordDeletion(Owner<Element> element) {
 
 // -- Scopes
 
-UndoStack::Ticket UndoStack::open(const AString& name) {
+UndoStack::Ticket UndoStack::open(const AString& name, std::weak_ptr<FailureHandlingOptions> handling) {
   freeUndoneSolids();
   auto scope = std::make_unique<Scope>();
   scope->name = name;
   scope->pendingAtOpen = m_document.regeneration().pendingWork();
   scope->failuresAtOpen = m_failures;
+  scope->handling = std::move(handling);
   scope->whileOpen = std::make_shared<char>();
   return m_scopes.emplace_back(std::move(scope))->whileOpen;
 }
@@ -165,6 +167,11 @@ FailureList UndoStack::failuresOfInnermostScope() const {
   for (const auto& failure : m_failures)
     if (std::find(before.begin(), before.end(), failure) == before.end()) mine.push_back(failure);
   return mine;
+}
+
+IFailuresPreprocessor* UndoStack::failuresPreprocessor() const {
+  const auto handling = m_scopes.empty() ? nullptr : m_scopes.front()->handling.lock();
+  return handling ? handling->getFailuresPreprocessor() : nullptr;
 }
 
 bool UndoStack::wasAddedInTransaction(ElementId id) const {

@@ -9,9 +9,11 @@
 
 class AppInfo;
 class Element;
+class FailureHandlingOptions;
 class FailureMessage;
 class GRep;
 class Geometry;
+class IFailuresPreprocessor;
 
 using FailureList = std::vector<std::shared_ptr<FailureMessage>>;
 
@@ -30,11 +32,12 @@ class UndoStack {
   // Expires when the scope or group that it was given for is closed, by whomever.
   using Ticket = std::weak_ptr<const void>;
 
-  Ticket open(const AString& name);  // a transaction, or a sub-transaction in it
-  void rollBack();                   // the innermost scope
-  void commitSubTransaction();       // its records join the outer scope
-  void commitTransaction();          // its records, if any, become an entry of the stack
-  bool undo();                       // takes the last entry back
+  // A transaction, which says how to handle its failures, or a sub-transaction in it.
+  Ticket open(const AString& name, std::weak_ptr<FailureHandlingOptions> handling = {});
+  void rollBack();              // the innermost scope
+  void commitSubTransaction();  // its records join the outer scope
+  void commitTransaction();     // its records, if any, become an entry of the stack
+  bool undo();                  // takes the last entry back
   // Freeing them would be most of an undo, so the user does not wait for it: the application calls this when it is
   // idle, or the next transaction does.
   void freeUndoneSolids() { m_undoneSolids.clear(); }
@@ -52,6 +55,7 @@ class UndoStack {
   FailureList& failures() { return m_failures; }
   const FailureList& failures() const { return m_failures; }
   FailureList failuresOfInnermostScope() const;
+  IFailuresPreprocessor* failuresPreprocessor() const;  // of the open transaction; may be null
   bool wasAddedInTransaction(ElementId id) const;
   // As it was when the transaction was opened; null when it was added since.
   const Element* asBeforeTransaction(const Element& element) const;
@@ -82,6 +86,7 @@ class UndoStack {
     std::shared_ptr<const void> whileOpen;
     PendingWork pendingAtOpen;
     FailureList failuresAtOpen;
+    std::weak_ptr<FailureHandlingOptions> handling;
     std::map<ElementId, ElementState> changed;
     std::set<ElementId> added;
     std::map<ElementId, Owner<Element>> deleted;

@@ -13,6 +13,6 @@ Err splitElement(Element& element, const SplitRequest& request, ElementId* newId
     Owner<SplitHelper> helper = SplitHelper::createHelper(document->getElement(id));
     if (!helper || !helper->canSplit() || !helper->checkSplit(request)) return ErrCode::badArgument;
     if (const Err err = helper->splitWithCurves(request, newId)) return err;
-    return regenerateOrExplain(*document, "splitElement");
+    return finishCommand(*document, "splitElement");
   });
 }

@@ -1,3 +1,4 @@
+#include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/MoveElements.h"
 #include "fixtures/House.h"
 #include "fixtures/Loops.h"
@@ -129,6 +130,50 @@ TEST_F(MovedComponent, AMirroredRunDoesNotThrowItsLandingAway) {
     EXPECT_LT(vecDist(house.run(0).getStairsPath()->last()->getEnd(1), mirror.transformPoint(top)), 1e-6);
     EXPECT_GT(cornerOfLanding().y, 20);
   });
+}
+
+// Answers as the user does who is asked what to do about the errors of a command.
+struct Answer : IFailuresPreprocessor {
+  explicit Answer(bool releasesJoins) : releasesJoins(releasesJoins) {}
+  int preprocessFailures(FailuresAccessor& accessor) override {
+    for (const FailureMessage* message : accessor.getFailureMessages())
+      if (!releasesJoins || accessor.resolveFailure(message, FailureResolutionType::UnJoinRunAndLanding)) return 1;
+    return 0;
+  }
+  bool releasesJoins;
+};
+
+TEST_F(MovedComponent, ARunLeavesADrawnLandingWhenTheUserReleasesTheJoin) {
+  for (const FlightPlan::Turn plan : {FlightPlan::Left, FlightPlan::BackOnTheRight, FlightPlan::Straight})
+    for (const int which : {0, 1}) {
+      House house({"", {plan}});
+      ADocument& document = house.document;
+      house.edit([&] { house.landing(0).convertToSketched(&document); });
+      const std::string before = storedForm(document), landing = boundaryOf(house.landing(0)),
+                        other = pathOf(house.run(1 - which));
+      const XYZ start = house.run(which).getStairsPath()->first()->getEnd(0);
+      for (const Trf& trf : {shift, turn, mirror}) {
+        const auto move = [&](bool releasesJoins) {
+          Transaction transaction(&document, "move");
+          transaction.getFailureHandlingOptions().setFailuresPreprocessor(makeOwner<Answer>(releasesJoins));
+          const Err err = transformElements(document, {house.runs[which]}, trf);
+          EXPECT_EQ(transaction.commit(), TransactionStatus::Committed);
+          return err;
+        };
+        expectRefusal(house, {house.runs[which]}, trf);
+        EXPECT_NE(move(false), ErrCode::ok);
+        EXPECT_TRUE(storedForm(document) == before);
+
+        EXPECT_EQ(move(true), ErrCode::ok);
+        EXPECT_LT(vecDist(house.run(which).getStairsPath()->first()->getEnd(0), trf.transformPoint(start)), 1e-6);
+        EXPECT_EQ(house.run(which).getConnections().count(), 0);
+        EXPECT_EQ(house.run(1 - which).getConnections().count(), 1);
+        EXPECT_EQ(boundaryOf(house.landing(0)) + pathOf(house.run(1 - which)), landing + other);
+        EXPECT_EQ(findFaults(document), "");
+        document.undo();
+        EXPECT_TRUE(storedForm(document) == before);
+      }
+    }
 }
 
 }  // namespace
