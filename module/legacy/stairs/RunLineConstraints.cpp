@@ -120,12 +120,24 @@ class MoveStairsCurveStep : public RegenStep {
   }
 
   static Err setCurve(const Stairs_Legacy& stairs, CurveElem& line, Owner<GCurve> curve) {
-    line.getCurveDriverForWrite()->setCurve(std::move(curve), linesInPlace(stairs));
+    ElementIdSet inPlace = findLinesInPlace(stairs);
+    // The corner in which a riser ends, but for a hair, is that of the side.
+    if (StairsCurveData::getStairsCurveType(line) == StairsCurveData::Riser)
+      for (const int end : {0, 1}) {
+        const Arr<EndInfo>& joint = line.getCurveDriver()->getElemsAtControlJoin(end);
+        const auto isOfSide = [&](const EndInfo& at) {
+          return at.end != EndInfo::inside && inPlace.contains(at.id) &&
+                 StairsCurveData::getStairsCurveType(*line.getOtherElement(at.id)) == StairsCurveData::Boundary;
+        };
+        if (std::ranges::any_of(joint, isOfSide))
+          for (const EndInfo& at : joint) inPlace.insert(at.id);
+      }
+    line.getCurveDriverForWrite()->setCurve(std::move(curve), MovePickPredicate(inPlace));
     return ErrCode::ok;
   }
 
   // What has a place of its own, which a joint must not drag: the lines of the runs, and landings that follow them.
-  static MovePickPredicate linesInPlace(const Stairs_Legacy& stairs) {
+  static ElementIdSet findLinesInPlace(const Stairs_Legacy& stairs) {
     ElementIdSet ids;
     for (const RunBoundaryInfo& run : stairs.getRunArr()) {
       ids.insert(run.m_runId);
@@ -135,7 +147,7 @@ class MoveStairsCurveStep : public RegenStep {
     }
     for (const auto& [side, lines] : stairs.getFollowingLandings())
       for (ElementId line : lines.ids) ids.insert(line);
-    return MovePickPredicate(ids);
+    return ids;
   }
 
   std::shared_ptr<const RunMove> m_sharedMove;

@@ -470,6 +470,26 @@ TEST(ASideMovedByHand, KeepsItsDistance) {
   }
 }
 
+// It goes straight on in the flight above but for a hair, so the riser between them ends a hair beside their corner.
+TEST(ALandingMovedByHand, EndsInTheCornerOfItsFlight) {
+  Site site;
+  site.drawLShape();
+  site.finish();
+  site.stairs().getSketch()->startEditing();
+  const Arr<CurveElem*> sides = site.stairs().getSketchLines(StairsCurveData::Boundary);
+  const auto side = std::ranges::find_if(sides, [](const CurveElem* line) {
+    return vecAlmostEqual(line->getGeomCurve()->evaluate(0.5, true), {6, 0, 0});
+  });
+  ASSERT_NE(side, sides.end());
+  CDUtil::setLineEnds(**side, {6.004, -2, 0}, {6, 1.5, 0});
+  site.finish();
+  for (const double width : {3.2, 3.}) {
+    site.stairs().setTreadWidth(width);
+    site.regenerate();
+    EXPECT_NEAR((*side)->getGeomCurve()->getEnd(1).x, 4.5 + width / 2, 1e-9);
+  }
+}
+
 // It ends where another flight has its side, too.
 TEST(RiserMovedByHand, HoldsOnToItsOwnFlight) {
   for (const auto& [run, position] : std::vector<std::pair<int, int>>{{0, 0}, {0, 2}, {0, 4}, {1, 0}, {1, 2}, {1, 5}})
