@@ -73,9 +73,17 @@ class ContinuousRailMoveHelper : public HelperOfRail<MoveHelper> {
   }
 };
 
+// A rail is copied with its railing, which has one at each of its places.
 class ContinuousRailPasteHelper : public HelperOfRail<PasteHelper> {
  public:
   using HelperOfRail::HelperOfRail;
+  bool canCopyInternal(const PickPredicate& copied, ResourceId* reason, CanCopyArgs* args) const override {
+    if (!rail().getRailing() || copied.isPicked(rail().getRailSystemId()))
+      return PasteHelper::canCopyInternal(copied, reason, args);
+    if (args) args->isCopyable = false;
+    return false;
+  }
+
   void addDummyParents(ElementIdSet* ids) const override {
     if (ids && rail().getRailSystemId().isValid()) ids->insert(rail().getRailSystemId());
   }

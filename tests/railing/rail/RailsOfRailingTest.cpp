@@ -203,6 +203,17 @@ TEST_F(RailTest, CopiesAndStoredDocumentsHaveTheirOwnRails) {
   EXPECT_EQ(show(loaded->get<TopRail>(copyId)->getPath()), "(-1,20,3)-(0,20,3)-(10,20,3)-(10,26,3)-(10,27,3)");
 }
 
+TEST_F(RailTest, NoRailIsCopiedWithoutItsRailing) {
+  const std::string before = storedForm(document);
+  crs::Map<ElementId, ElementId> newIds;
+  edit([&] { EXPECT_NE(pasteElements(&document, {rail().getId()}, {.origin = {0, 20, 0}}, newIds), ErrCode::ok); });
+  EXPECT_EQ(storedForm(document), before);
+  edit([&] {
+    EXPECT_EQ(pasteElements(&document, {rail().getId(), railingId}, {.origin = {0, 20, 0}}, newIds), ErrCode::ok);
+  });
+  EXPECT_EQ(show(document.get<TopRail>(newIds[rail().getId()])->getPath()), "(0,20,3)-(10,20,3)-(10,26,3)");
+}
+
 TEST_F(RailTest, ExtensionsAreToldFromThePath) {
   edit([&] { extendBothEnds(1); });
   EXPECT_EQ(show(rail().getStartExtensionPath()), "(-1,0,3)-(0,0,3)");
