@@ -177,19 +177,24 @@ RailEdges liftRailEdges(const PlanRail::Edges& piece, double railHeight) {
 XYZ moveToRailingPath(const RailingSweepPath* path, double offset, const XYZ& place) {
   XYZ moved = place;
   PlaceAtCutLine nearest;
+  std::vector<const RailingSweepSegmentProjectionData*> pieces;
   for (int i = 0; path && i < path->getSegmentCount(); ++i)
-    for (const auto& piece : path->getSegment(i)->getPieces()) {
-      const GCurve *plan = piece->getBoundedFlatCurve(), &spatial = *piece->getProjected3dCurve();
-      if (!plan) continue;
-      for (const double share : findFeetInPlan(*plan, spatial, place)) {
-        const XYZ foot = spatial.evaluate(share, true), away = place - foot,
-                  ahead = asUnitOrZero(plan->unitTangent(share, true)), aside = vecCross(ahead, zAxis) * offset;
-        const PlaceAtCutLine found{.distance = vecLength2d(away - aside), .climb = std::abs(away.z)};
-        if (!found.isNearerThan(nearest)) continue;
-        nearest = found;
-        moved = foot + ahead * vecDot(away, ahead);
-      }
+    for (const auto& piece : path->getSegment(i)->getPieces())
+      if (piece->getBoundedFlatCurve()) pieces.push_back(piece.get());
+  for (const auto* piece : pieces) {
+    const GCurve &plan = *piece->getBoundedFlatCurve(), &spatial = *piece->getProjected3dCurve();
+    for (const double share : findFeetInPlan(plan, spatial, place)) {
+      const XYZ foot = spatial.evaluate(share, true), away = place - foot,
+                ahead = asUnitOrZero(plan.unitTangent(share, true)), aside = vecCross(ahead, zAxis) * offset;
+      const PlaceAtCutLine found{.distance = vecLength2d(away - aside), .climb = std::abs(away.z)};
+      if (!found.isNearerThan(nearest)) continue;
+      nearest = found;
+      // Outside a corner the places of a whole wedge belong to it.
+      const bool isPastEnd =
+          path->isOpenPath() && ((piece == pieces.front() && share <= 0) || (piece == pieces.back() && share >= 1));
+      moved = isPastEnd ? foot + ahead * vecDot(away, ahead) : foot;
     }
+  }
   return moved;
 }
 

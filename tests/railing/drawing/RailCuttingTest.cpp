@@ -8,9 +8,11 @@
 #include "fixtures/Drawings.h"
 #include "fixtures/ShapedRuns.h"
 #include "railing/drawing/RailCutting.h"
+#include "railing/drawing/RailEdgeCuts.h"
 #include "railing/drawing/RailingCurveLoopData.h"
 #include "railing/drawing/RailingCuttingParams.h"
 #include "railing/element/BaseRailing.h"
+#include "railing/path/RailingSweepPath.h"
 #include "stairs/annotation/CutMarkType.h"
 #include "stairs/drawing/StairsCutMarkInfoCache.h"
 #include "stairs/landing/StairsLanding.h"
@@ -122,6 +124,23 @@ class RailCuttingTest : public ShapedRunsTest {
 
   DBViewPlan* plan = nullptr;
 };
+
+// One that goes past the corner before it ends, as the hand rail below a step in height, stays on its own flight.
+TEST(RailsBesideTheirPath, BelongToTheCornerThatTheyPassOutside) {
+  RailingSweepPath path;
+  const XYZ corners[] = {{0, 0, 0}, {10, 0, 5}, {10, 10, 5}};
+  for (const int i : {0, 1}) {
+    const GLine plan(atHeight(corners[i], 0), atHeight(corners[i + 1], 0));
+    auto segment = makeOwner<RailingSweepSegment>(&plan);
+    segment->acquireOneSegmentProjectionData(
+        makeOwner<RailingSweepSegment::Piece>(makeOwner<GLine>(corners[i], corners[i + 1]), nullptr, plan.copy()));
+    path.appendSweepSegment(std::move(segment));
+  }
+  const std::pair<XYZ, XYZ> cases[] = {
+      {{4, -1, 2}, {4, 0, 2}},  {{10.5, -1, 5}, {10, 0, 5}}, {{11, -1, 5}, {10, 0, 5}}, {{11, -0.5, 5}, {10, 0, 5}},
+      {{11, 3, 5}, {10, 3, 5}}, {{-2, -1, 0}, {-2, 0, 0}},   {{11, 12, 5}, {10, 12, 5}}};
+  for (const auto& [place, onPath] : cases) EXPECT_EQ(show(moveToRailingPath(&path, 1, place)), show(onPath));
+}
 
 TEST_F(RailCuttingTest, AStraightRailIsClosedAlongTheMarkAndFilledBelowIt) {
   addRun({0, 0, 0}, {19, 0, 0});
