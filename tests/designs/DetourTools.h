@@ -98,14 +98,17 @@ MaybeChange changeValueOfType(const Situation& situation) {
   return element ? changeAnyValue(element->getOtherElement(element->getTypeId()), situation.choice) : MaybeChange();
 }
 
-template <class T>
-MaybeChange deleteLast(const Situation& situation) {
-  const auto* element = lastOf<T>(situation.document);
+inline MaybeChange deleteIt(const Element* element) {
   if (!element) return {};
   return Change{[id = element->getId()](ADocument& its) {
                   if (!deletePicks(its, {Pick(id)})) throw RefusedDesign("it stays");
                 },
                 {}};
+}
+
+template <class T>
+MaybeChange deleteLast(const Situation& situation) {
+  return deleteIt(lastOf<T>(situation.document));
 }
 
 const BaseRailing* someRailing(const Situation& situation);  // on the lowest storey

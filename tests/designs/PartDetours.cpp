@@ -8,11 +8,10 @@
 #include "Velkin/Level.h"
 #include "Velkin/PasteToLevel.h"
 #include "Velkin/Sketch.h"
-#include "designs/DetourTools.h"
+#include "designs/StairsParts.h"
 #include "stairs/annotation/NumberSystem.h"
 #include "stairs/annotation/StairsPathElement.h"
 #include "stairs/component/StairsCurveData.h"
-#include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/landing/StairsLandingType.h"
@@ -20,31 +19,11 @@
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunType.h"
 #include "stairs/run/sketched/StairsSketchedRunCell.h"
-#include "stairs/support/StairsSupport.h"
 #include "stairs/support/StairsSupportType.h"
 
 // What one flight, landing or support has of its own, and what is done to the whole stairs.
 
 namespace {
-
-const StairsElement* theStairs(const Situation& situation) {
-  const Arr<StairsElement*> all = situation.document.all<StairsElement>();
-  return all.count() ? all[0] : nullptr;
-}
-
-ElementId stairsOf(const StairsRunAndLanding& part) { return part.getStairsId(); }
-ElementId stairsOf(const StairsSupport& support) { return support.getHostStairsId(); }
-
-// One part of the stairs that is edited, and what is left of the choice.
-template <class T>
-std::pair<const T*, int> choosePart(const Situation& situation) {
-  std::vector<const T*> parts;
-  for (const T* part : situation.document.all<T>())
-    if (stairsOf(*part) == theStairs(situation)->getId()) parts.push_back(part);
-  if (parts.empty()) return {};
-  const int count = static_cast<int>(parts.size());
-  return {parts[static_cast<std::size_t>(situation.choice % count)], situation.choice / count};
-}
 
 template <class T>
 MaybeChange changeValueOf(const Situation& situation) {

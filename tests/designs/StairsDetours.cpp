@@ -2,53 +2,41 @@
 #include "Tarvek/Vectors.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
-#include "designs/DetourTools.h"
+#include "designs/StairsParts.h"
 #include "stairs/component/StairsCurveData.h"
-#include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/landing/StairsLandingCellBase.h"
 #include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRun.h"
-#include "stairs/support/StairsSupport.h"
 
 namespace {
 
-// Of the first stairs, which is the one that is edited.
 template <class T>
 const T* findPart(const ADocument& document, bool last) {
-  const T* found = nullptr;
-  for (const T* part : document.all<T>())
-    if (part->getStairsId() == document.all<StairsElement>()[0]->getId() && (last || !found)) found = part;
-  return found;
+  const std::vector<const T*> parts = findParts<T>(document);
+  return parts.empty() ? nullptr : last ? parts.back() : parts.front();
 }
 const StairsRun* lastRun(const ADocument& document) { return findPart<StairsRun>(document, true); }
 const StairsLanding* lastLanding(const ADocument& document) { return findPart<StairsLanding>(document, true); }
 
-const StairsElement* theStairs(const ADocument& document) {
-  const Arr<StairsElement*> all = document.all<StairsElement>();
-  return all.count() ? all[0] : nullptr;
-}
-
 // -- Sizes
 
 MaybeChange beginHigher(const Situation& situation) {
-  return add(theStairs(situation.document), &StairsElement::getBaseLevelOffset, &StairsElement::setBaseLevelOffset,
-             0.25);
+  return add(theStairs(situation), &StairsElement::getBaseLevelOffset, &StairsElement::setBaseLevelOffset, 0.25);
 }
 
 MaybeChange endLower(const Situation& situation) {
-  return add(theStairs(situation.document), &StairsElement::getTopLevelOffset, &StairsElement::setTopLevelOffset, -0.2);
+  return add(theStairs(situation), &StairsElement::getTopLevelOffset, &StairsElement::setTopLevelOffset, -0.2);
 }
 
 MaybeChange changeTreadDepth(const Situation& situation) {
-  return add(theStairs(situation.document), &StairsElement::getActualTreadDepth, &StairsElement::setActualTreadDepth,
-             0.1);
+  return add(theStairs(situation), &StairsElement::getActualTreadDepth, &StairsElement::setActualTreadDepth, 0.1);
 }
 
 MaybeChange changeRiserCount(const Situation& situation) {
-  return add(theStairs(situation.document), &StairsElement::getDesiredNumberOfRisers,
-             &StairsElement::setDesiredNumberOfRisers, 1);
+  return add(theStairs(situation), &StairsElement::getDesiredNumberOfRisers, &StairsElement::setDesiredNumberOfRisers,
+             1);
 }
 
 // Between the last flight and the one before it, where the two turn back beside each other.
@@ -80,7 +68,7 @@ MaybeChange changeEndRiser(const Situation& situation) {
 
 // A storey takes the risers of its new type only with its next height.
 MaybeChange changeType(const Situation& situation) {
-  const auto* stairs = theStairs(situation.document);
+  const auto* stairs = theStairs(situation);
   if (!stairs || stairs->getMultistoryStairsId().isValid()) return {};
   const ElementId old = stairs->getTypeId();
   Arr<ElementId> others;
@@ -145,7 +133,7 @@ MaybeChange raiseLanding(const Situation& situation) {
 
 MaybeChange turnUpsideDown(const Situation& situation) {
   const auto flip = [](StairsElement& stairs) { stairs.flip(stairs.getDocument()); };
-  return change<StairsElement>(theStairs(situation.document), flip, flip);
+  return change<StairsElement>(theStairs(situation), flip, flip);
 }
 
 // One that lies between others, in the sketch of a flight.
@@ -169,6 +157,11 @@ MaybeChange moveRiserOfDrawnFlight(const Situation& situation) {
 }
 
 // -- One-way ones
+
+template <class T>
+MaybeChange deletePart(const Situation& situation) {
+  return deleteIt(choosePart<T>(situation).first);
+}
 
 MaybeChange convertToSketch(const Situation& situation) {
   const auto* run = lastRun(situation.document);
@@ -200,9 +193,9 @@ std::vector<Detour> stairsDetours() {
       {"height of a landing", raiseLanding, MovesEnds, true},
       {"drawn riser", moveRiserOfDrawnFlight, MovesEnds, true},
       {"direction", turnUpsideDown, LastBackFirst},
-      {"number of landings", deleteLast<StairsLanding>, Alone, true, "a new one has new railings"},
-      {"number of flights", deleteLast<StairsRun>, Alone, true, "a new one has new railings"},
-      {"number of supports", deleteLast<StairsSupport>, Alone, true, "the system makes it no more"},
+      {"number of landings", deletePart<StairsLanding>, Alone, true, "a new one has new railings"},
+      {"number of flights", deletePart<StairsRun>, Alone, true, "a new one has new railings"},
+      {"number of supports", deletePart<StairsSupport>, Alone, true, "the system makes it no more"},
       {"kind of flight", convertToSketch, Alone, true, "a sketch stays one"},
   };
 }
