@@ -76,10 +76,11 @@ class StairsElement : public Element {
   void forgetRisers();  // the stairs is made anew
   // Before its height or type changes, and once its type wants others: when they come back, so do the present ones.
   void rememberStandingRisers();
-  // On a new storey it gets no higher risers than the other one has, and follows further heights as that does.
+  // On a new storey, or one of another height, it gets no higher risers than the other one has. From there it follows
+  // further heights as before.
   void startWithRisersOf(const StairsElement& other);
-  // As a storey whose flights follow its height. What was taken back does not count.
-  bool wasAskedForOtherRisers() const;
+  // From the next one on, as the one in whose place it stands: what that would come back to comes back here.
+  void followHeightsLike(const StairsElement& other);
   // What the components span, as of the last regeneration.
   int getActualNumberOfRisers() const { return m_actualNumberOfRisers; }
   void setActualNumberOfRisers(int count);

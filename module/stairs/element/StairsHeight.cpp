@@ -124,12 +124,20 @@ int StairsElement::countRisersByType(double height, double greatestRiserHeight) 
 }
 
 void StairsElement::startWithRisersOf(const StairsElement& other) {
-  const StairsType* type = getStairsType();
-  const double height = getStairsTopElevation() - getStairsBottomElevation(), given = other.getGivenRiserHeight();
+  const double height = getStairsTopElevation() - getStairsBottomElevation();
   const int count = RiserCount::needed(height, other.getActualRiserHeight());
-  if (!type || count <= 0 || !StairsUtils::hasComponentRun(this)) return;
-  setActualRiserHeight(height / count);
-  if (countRisersThatFollow(height, type->getMaxRiserHeight(), given) == count) countBy(m_numberOfRisersAsked, given);
+  if (count <= 0 || !StairsUtils::hasComponentRun(this)) return;
+  const double given = getGivenRiserHeight();
+  changeRiserHeight(height / count);
+  changeField(m_heightOfRisers, height);
+  countBy(m_numberOfRisersAsked, given);
+}
+
+void StairsElement::followHeightsLike(const StairsElement& other) {
+  countBy(m_numberOfRisersAsked, other.getGivenRiserHeight());
+  preTouchElement();
+  m_risersBefore = other.m_risersBefore;
+  m_standingRisers = other.m_standingRisers;
 }
 
 double StairsElement::getHeightOfRisers() const {
@@ -161,7 +169,7 @@ StandingRisers StairsElement::describeRisersAt(double height, double greatestRis
   return {.height = height,
           .greatestRiserHeight = greatestRiserHeight,
           .numSpanned = follow ? 0. : m_actualNumberOfRisers,
-          .numberAsked = double(m_numberOfRisersAsked),
+          .numberAsked = follow ? 0. : m_numberOfRisersAsked,
           .givenRiserHeight = follow ? getGivenRiserHeight() : 0,
           .numRisers = double(RiserCount::whole(height, m_actualRiserHeight))};
 }
@@ -238,10 +246,6 @@ bool StairsElement::returnToRisersBefore() {
 void StairsElement::countBy(int numberAsked, double givenRiserHeight) {
   changeField(m_numberOfRisersAsked, numberAsked);
   if (auto* cell = getCellForWrite<MultistoryStairsDataCell>()) cell->setGivenRiserHeight(givenRiserHeight);
-}
-
-bool StairsElement::wasAskedForOtherRisers() const {
-  return std::ranges::count(m_risersBefore, 0, &RisersBefore::numSpanned) > 0;
 }
 
 void StairsElement::forgetRisers() {

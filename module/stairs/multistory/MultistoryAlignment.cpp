@@ -161,8 +161,10 @@ Err MultistoryStairs::alignStairsToLevels(ElementIdSet levels, bool alignWithFir
   markAtomTouched(AtomKind::element);
   if (const Err err = placeStairs(targets, kept)) return err;
   for (ElementId old : replaced)
-    if (const auto& from = *getOther<StairsElement>(old); auto* to = getStairsOnLevel(from.getBaseLevelId()))
+    if (const auto& from = *getOther<StairsElement>(old); auto* to = getStairsOnLevel(from.getBaseLevelId())) {
       handOverStorey(from, *to);
+      if (to->getBaseLevelId() == from.getBaseLevelId()) to->followHeightsLike(from);
+    }
   document.deleteElementsAndChildren(replaced);
   if (const Err err = document.regenerate("MultistoryStairs::alignStairsToLevels_")) return err;
   if (!document.getElement(id)) return ErrCode::ok;

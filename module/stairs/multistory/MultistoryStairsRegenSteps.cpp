@@ -63,18 +63,15 @@ class UnPinStairsCallBack : public AfterExecutionCallback {
     for (ElementId level : m_levels) {
       const StairsElement* member = multistory->getStairsOnLevel(level);
       if (!member) continue;
-      const bool isJoined = !document->get<Level>(member->getTopLevelId());
-      // One whose level was moved to and fro is not pinned any more, but has no risers of the user's own either.
-      const bool isLikeNew =
-          member->getIsPinned() ||
-          (isJoined && member->getId() != multistory->getStandardStairsId() && !member->wasAskedForOtherRisers());
+      // One that is joined with the storey above follows its height: it may have had risers of its own there.
+      const bool isLikeEquals = member->getIsPinned() && document->get<Level>(member->getTopLevelId());
       ElementId holder;
       StairsElement* stairs = multistory->unpinInternal(level, &holder, nullptr, &m_dividingLevels);
       if (!stairs) return ErrCode::failed;
       m_members.addSplit(stairs->getId(), holder);
       stairs->setTopLevelId_(Storeys::findLevelAbove(*document, m_dividingLevels, level));
       if (stairs->getTopLevelId().isValid()) {
-        if (isLikeNew) startWithRisersOfEqualStorey(*multistory, *stairs, isJoined);
+        if (isLikeEquals) startWithRisersOfEqualStorey(*multistory, *stairs);
         updated.insert(stairs->getId());
         continue;
       }
@@ -96,13 +93,11 @@ class UnPinStairsCallBack : public AfterExecutionCallback {
   }
 
  private:
-  // A storey has as many risers as another of its height. Without one, two that were joined are like a new one.
-  void startWithRisersOfEqualStorey(const MultistoryStairs& multistory, StairsElement& stairs, bool isJoined) const {
-    const auto* model = isJoined ? multistory.getOther<StairsElement>(multistory.getStandardStairsId()) : nullptr;
+  // A pinned storey has as many risers as another of its new height.
+  void startWithRisersOfEqualStorey(const MultistoryStairs& multistory, StairsElement& stairs) const {
     for (ElementId id : multistory.findStairsOfSameLevelHeightInMultistoryStairs(stairs.getBaseLevelId(), true, false))
       if (const auto* equal = multistory.getOther<StairsElement>(id); !m_levels.contains(equal->getBaseLevelId()))
-        model = equal;
-    if (model && model != &stairs) stairs.startWithRisersOf(*model);
+        return stairs.startWithRisersOf(*equal);
   }
 
   Err fillNewStoreys(ADocument& document) const {

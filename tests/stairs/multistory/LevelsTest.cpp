@@ -60,11 +60,25 @@ TEST(MultistoryLevels, KeepTheirRisersThroughOtherHeightsWhenTheirTypeHasAnother
 TEST(MultistoryLevels, AStoreyThatWasDividedForAWhileComesBackToItsFlights) {
   Tower tower({20, 30});
   tower.change([&] { tower.multistory().unpin(tower.at(20)); });
-  const std::string before = describe(tower.on(20));
-  tower.connect({24.5});
-  EXPECT_EQ(tower.members(), "0-10/18 +10, 20-24.5/9, 24.5-30/10");
-  tower.change([&] { tower.document.deleteElementAndChildren(tower.at(24.5)); });
-  EXPECT_EQ(describe(tower.on(20)), before);
+  const auto divide = [&](double z) {
+    const std::string before = describe(tower.on(20));
+    tower.connect({z});
+    const std::string divided = tower.members();
+    tower.change([&] { tower.document.deleteElementAndChildren(tower.at(z)); });
+    EXPECT_EQ(describe(tower.on(20)), before) << z;
+    return divided;
+  };
+  EXPECT_EQ(divide(24.5), "0-10/18 +10, 20-24.5/9, 24.5-30/10");
+  // Nor does it matter how it got them.
+  const ElementId top = tower.at(30);
+  auto& type = *tower.document.get<StairsType>(tower.stairs().getTypeId());
+  const std::function<void()> changes[] = {
+      [&] { tower.on(20).setDesiredNumberOfRisers(21); }, [&] { tower.level(top).setElevation(30.05); },
+      [&] { type.setMaxRiserHeight(0.5); }, [&] { tower.level(top).setElevation(27); }};
+  for (const auto& change : changes) {
+    tower.change(change);
+    for (const double z : {23.7, 25.}) divide(z);
+  }
 }
 
 // The last of three flights gives up all its risers, so that the one before it ends as high.
