@@ -373,9 +373,12 @@ std::array<double, 2> getWidthLackingBehindRiser(const SupportCurveEnd& run, con
   const XYZ right = asUnitOrZero(vecCross(landing.curve->firstDerivative(foot.param), zAxis));
   const auto placeOf = [&](double side) { return vecDot(behind + across * side - foot.point, right); };
   const auto [first, last] = std::minmax({placeOf(run.body.minX), placeOf(run.body.maxX)});
-  // Ahead it comes nearer to the one side of the landing's carriage and leaves the other one behind.
-  return vecDot(run.planDirection(), right) < 0 ? std::array{std::max(0., landing.body.minX - last), 0.}
-                                                : std::array{0., std::max(0., first - landing.body.maxX)};
+  // Ahead it comes nearer to the one side of the landing's carriage and leaves the other one behind. One that goes
+  // straight on beside it may lie towards the edge of the landing.
+  const bool goesStraightOn = landing.is(CurveType::Line) && findSupportSense(run, landing);
+  return !goesStraightOn && vecDot(run.planDirection(), right) < 0
+             ? std::array{std::max(0., landing.body.minX - last), 0.}
+             : std::array{0., std::max(0., first - landing.body.maxX)};
 }
 
 bool hasRoomInBend(const GCurve& path, const ProfileBounds& body) {

@@ -129,3 +129,23 @@ TEST(SupportJunctions, TwoSlopesAlongALegMeetBesideTheirJointThoughOneIsDeeper) 
     EXPECT_NEAR(edge.evaluate(*intersectSurfWithCurveNearEnd(*cut, edge, 1)).x, 0, 0.5) << below;
   }
 }
+
+// Whichever way the landing's turns by a hair.
+TEST(SupportJunctions, TheCarriageOfALandingReachesOneThatGoesStraightOnTowardsItsEdge) {
+  const ProfileBounds body = getSupportBounds(2, true, width, depth);
+  const GLine flight({-5, -0.5, 0}, {0, -0.5, 3});
+  for (const double hair : {-1e-12, 0., 1e-12})
+    for (const bool comesBack : {false, true}) {
+      const GLine edge({0, 0, 3}, {5, hair, 3});
+      SupportCurveEnd run{&flight, 1, body, true, true}, landing{&edge, 0, body, false, true};
+      run.nextTreads = 0;
+      GLine back = flight;
+      if (comesBack) {
+        back = GLine({10, -0.5, 0}, {5, -0.5, 3});
+        run.curve = &back, landing.end = 1;
+      }
+      const auto [left, right] = StairsSupportUtils::getWidthLackingBehindRiser(run, landing);
+      EXPECT_NEAR(left, 0, 1e-9);
+      EXPECT_NEAR(right, 0.5 - width, 1e-9) << hair << comesBack;
+    }
+}
