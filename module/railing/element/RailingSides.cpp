@@ -90,6 +90,10 @@ bool contains(const CurveLoop& path, const StairsEdge& edge) {
   return std::ranges::count(path.getCurveArray(), static_cast<CurveId>(edge.m_id), &GCurve::getId) > 0;
 }
 
+bool shareEdge(const RailingSide& side, const CurveLoop& path) {
+  return std::ranges::any_of(path.getCurveArray(), [&](const Owner<GCurve>& edge) { return side.has(*edge); });
+}
+
 // The edges of a drawn landing do not tell, which a flip exchanges.
 double findSharedClimb(const RailingSide& side, const CurveLoop& path) {
   double climb = 0;
@@ -102,6 +106,7 @@ double findSharedClimb(const RailingSide& side, const CurveLoop& path) {
 struct PlacedSide {
   RailingSide side;
   int location = -1;
+  bool wasKept = false;   // since a flight or landing is gone
   bool isForNow = false;  // it is made of parts of others
 };
 
@@ -110,7 +115,7 @@ std::vector<PlacedSide> findSides(StairsElement& stairs) {
   std::vector<PlacedSide> sides;
   if (stairs.getCell<RailingSidesCell>()) {
     for (auto& [edge, side] : stairs.getCellForWrite<RailingSidesCell>()->getSidesFW())
-      sides.push_back({std::move(side)});
+      sides.push_back({.side = std::move(side), .wasKept = true});
     stairs.removeCell(RailingSidesCell::s_GetARunTimeClass());
   }
   const std::size_t numKept = sides.size();
@@ -137,8 +142,7 @@ std::vector<PlacedSide> findSides(StairsElement& stairs) {
     PlacedSide* own = nullptr;
     for (std::size_t k = 0; k < numKept; ++k) {
       PlacedSide& kept = sides[k];
-      if (std::ranges::none_of(paths[i]->getCurveArray(), [&](const auto& curve) { return kept.side.has(*curve); }))
-        continue;
+      if (!shareEdge(kept.side, *paths[i])) continue;
       isPart = true;
       const bool isFree = !kept.side.hasRailings() || kept.location == i;
       if (isFree && (!own || findSharedClimb(kept.side, *paths[i]) > findSharedClimb(own->side, *paths[i])))
@@ -169,7 +173,8 @@ bool climbTogether(const CurveLoop& path, const CurveLoop& other) {
 // one path, it goes to the one that has a railing, and where one becomes two, to the one without pieces of another
 // railing. While both sides have as much of each of two paths, as round the flights below and above one that is gone,
 // they stay where they are. Where there is none a railing stays at its location if that is free, takes another free
-// one, or has lost its path.
+// one, or has lost its path. When nothing is left of a stairs of which a flight or landing was gone, it was drawn anew
+// as a whole, and its sides go to the paths in their order.
 std::vector<int> findNewLocations(const std::vector<PlacedSide>& sides, const OwnerArr<CurveLoop>& oldPaths,
                                   const OwnerArr<CurveLoop>& newPaths, const Arr<int>& withPieces) {
   struct Match {
@@ -195,6 +200,17 @@ std::vector<int> findNewLocations(const std::vector<PlacedSide>& sides, const Ow
   const auto isTaken = [&](int location) { return std::ranges::count(locations, location) > 0; };
   for (const Match& match : matches)
     if (int& location = locations[match.from]; location < 0 && !isTaken(match.to)) location = match.to;
+  const auto hasOldEdge = [&](const Owner<CurveLoop>& path) {
+    return std::ranges::any_of(sides, [&](const PlacedSide& each) { return shareEdge(each.side, *path); });
+  };
+  if (std::ranges::any_of(sides, &PlacedSide::wasKept) && std::ranges::none_of(newPaths, hasOldEdge)) {
+    std::map<int, std::size_t> byFirstEdge;
+    for (std::size_t from = 0; from < sides.size(); ++from)
+      if (!sides[from].isForNow && !sides[from].side.isEmpty())
+        byFirstEdge.emplace(sides[from].side.m_edges.front().m_id, from);
+    for (int next = 0; const auto& [edge, from] : byFirstEdge)
+      if (next < newPaths.count()) locations[from] = next++;
+  }
   for (std::size_t from = 0; from < sides.size(); ++from) {
     int& location = locations[from];
     if (location >= 0 || sides[from].location < 0) continue;
@@ -249,8 +265,7 @@ void RailingUtils::keepRailingsAtTheirPaths(StairsElement& stairs, const OwnerAr
   }
   // A side whose railings went to a path of other edges, as of a flight that was drawn elsewhere, is that path now.
   const auto isElsewhere = [&](const RailingSide& side, int location) {
-    const auto isItsEdge = [&](const Owner<GCurve>& curve) { return side.has(*curve); };
-    return newPaths.isValidIndex(location) && std::ranges::none_of(newPaths[location]->getCurveArray(), isItsEdge);
+    return newPaths.isValidIndex(location) && !shareEdge(side, *newPaths[location]);
   };
   for (std::size_t i = 0; i < sides.size(); ++i)
     if (sides[i].isForNow || isElsewhere(sides[i].side, locations[i]))

@@ -7,6 +7,13 @@
 
 namespace {
 
+void giveOwnType(BaseRailing& railing) {
+  ADocument& document = *railing.getDocument();
+  const ElementId type = document.addSymbol(document.get<ElementType>(railing.getTypeId())->createIdenticalSymbol());
+  document.get<ElementType>(type)->postDocAdd();
+  EXPECT_EQ(railing.changeTypeId(type), ErrCode::ok);
+}
+
 // The railing in the corner is alone, and has a line with a height of its own.
 TEST(RailingSides, StayOnTheirSideWhenTheStairsGetsOtherPaths) {
   HouseWithRailings house(lowTurn);
@@ -122,9 +129,7 @@ TEST(RailingSides, ComeBackAsTheyWereWithTheFlightOrLandingThatIsDrawnAgain) {
     ADocument& document = *railing.getDocument();
     addParamBinding(document, railing.getCategoryId(), mark);
     railing.setParameterValue(mark, StringParameterValue("R1"));
-    const ElementId type = document.addSymbol(document.get<ElementType>(railing.getTypeId())->createIdenticalSymbol());
-    document.get<ElementType>(type)->postDocAdd();
-    EXPECT_EQ(railing.changeTypeId(type), ErrCode::ok);
+    giveOwnType(railing);
     railing.flip();
     double height = 0;
     for (ElementId line : railing.getSketch()->getAllElements())
@@ -183,16 +188,37 @@ TEST(RailingSides, GoAlongAFlightThatIsDrawnElsewhereForGood) {
   expectRailingsFollow(house);
 }
 
+TEST(RailingSides, KeepTheirOrderWhenAStairsWithoutOneFlightIsDrawnAnewAsAWhole) {
+  for (const FlightPlan& plan : {lowTurn, FlightPlan{.turns = {FlightPlan::Left, FlightPlan::Right}, .height = 6}})
+    for (int gone = 0; gone <= static_cast<int>(plan.turns.size()); ++gone) {
+      HouseWithRailings house(plan);
+      house.edit([&] {
+        for (BaseRailing* railing : house.railings()) giveOwnType(*railing);
+      });
+      const auto findTypes = [&] {
+        std::map<std::string, ElementId> types;
+        for (const BaseRailing* railing : house.railings()) types[showPath(*railing)] = railing->getTypeId();
+        return types;
+      };
+      const auto before = findTypes();
+      house.editInMode([&] { house.document.deleteElementAndChildren(house.runs[gone]); });
+      for (const double aside : {40, 0})
+        house.editInMode([&] {
+          ElementIdSet old;
+          for (const auto* part : house.document.all<StairsRunAndLanding>()) old.insert(part->getId());
+          house.document.deleteElementsAndChildren(old);
+          FlightPlan there = plan;
+          there.start = {0, aside, 0};
+          buildFlights(house.stairs(), there);
+        });
+      EXPECT_EQ(findTypes(), before) << plan.turns.size() << gone;
+    }
+}
+
 TEST(RailingSides, WaitWhileTheirFlightStandsApartFromTheLanding) {
   for (const int which : {0, 1}) {
     HouseWithRailings house(lowTurn);
-    house.edit([&] {
-      BaseRailing& railing = house.railing(which);
-      const ElementId type =
-          house.document.addSymbol(house.document.get<ElementType>(railing.getTypeId())->createIdenticalSymbol());
-      house.document.get<ElementType>(type)->postDocAdd();
-      EXPECT_EQ(railing.changeTypeId(type), ErrCode::ok);
-    });
+    house.edit([&] { giveOwnType(house.railing(which)); });
     const auto showAll = [&] {
       std::set<std::string> railings;
       for (const BaseRailing* railing : house.railings())
