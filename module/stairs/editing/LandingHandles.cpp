@@ -362,11 +362,11 @@ Err StairsAutomaticLandingCell::transformMiddleLine(int which, const Trf& trf, A
     return ErrCode::failed;
   // The inner line comes no nearer than the runs end. One that lies there but for a hair stays.
   const GLine* old = which == 0 ? getUShapeInnerMiddleLine() : getUShapeOuterMiddleLine();
-  const auto isFartherThanAHair = [&](const GLine& line) {
-    return std::abs(vecCross2d(old->getDirVec(), line.getEnd(0) - old->getEnd(0))) > drawingTolerance;
+  const auto staysButForAHair = [&](const GLine& line) {
+    return pntLineDist(line.getEnd(0), *old) <= drawingTolerance;
   };
   if (areMiddleLinesEqual(old, fitted[which].get()) ||
-      (fitted[which] && !isFartherThanAHair(*fitted[which]) && isFartherThanAHair(*moved)))
+      (fitted[which] && staysButForAHair(*fitted[which]) && !staysButForAHair(*moved)))
     return ErrCode::failed;
   setMiddleLine(which == 0 ? m_oUShapeInnerMiddleLine : m_oUShapeOuterMiddleLine, fitted[which].get());
   return ErrCode::ok;
