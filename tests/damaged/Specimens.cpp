@@ -239,13 +239,15 @@ std::string railingsOnHosts() {
   return committed(document, transaction);
 }
 
-// A flight was deleted, and with it the railing of one side.
+// A flight was deleted, and with it the railing of one side. Another one is drawn on the first flight.
 std::string shortenedStairs() {
   HouseWithRailings house({.turns = {FlightPlan::Left}, .height = 4});
   house.edit([&] {
     BaseRailing& railing = house.railing(0);
     const Arr<ElementId> lines = railing.getSketch()->getAllElements();
     railing.setRailCurveOverride(lines[0], RailingHeightCorrectionOption::Custom, RailingSlopeOption::Flat, 0.5);
+    const CurveLoop drawn = polyline({{0, 1, 0}, {2, 1, 0}});
+    BaseRailing::create(&house.document, &drawn, railing.getTypeId(), house.ground)->setHostId(house.runs[0]);
   });
   house.editInMode([&] { house.document.deleteElementAndChildren(house.runs[1]); });
   return house.document.toBytes();

@@ -203,25 +203,29 @@ const StairsElement* findStairsUnder(const BaseRailing& railing) {
   return railing.is9XRailing() ? railing.getHostingStairsElement() : nullptr;
 }
 
+struct PieceStand {
+  ElementId host;
+  std::optional<PlaceOnStairs> place = {};
+};
+
 // On a stairs each piece stands on the run or landing where it begins, and the second one, where it goes on beside the
 // stairs, on the one that it comes from.
-std::array<SketchOnStairs::Stand, 2> findStandOfPieces(const BaseRailing& railing, const PathLinks& links,
-                                                       int startOfSecond) {
+std::array<PieceStand, 2> findStandOfPieces(const BaseRailing& railing, const PathLinks& links, int startOfSecond) {
   // A run or landing that repeats on storeys takes no new railing: there the stairs is the host of all pieces.
   const bool repeats = railing.isHostedByStairsInMultistoryStairs();
-  const SketchOnStairs::Stand whole{repeats ? railing.getHostingStairsElement()->getId() : railing.getHostId()};
+  const PieceStand whole{repeats ? railing.getHostingStairsElement()->getId() : railing.getHostId()};
   std::array pieces{whole, whole};
   const StairsElement* stairs = findStairsUnder(railing);
   if (!stairs) return pieces;
   SketchOnStairs sketch(*stairs);
-  SketchOnStairs::Stand stand = SketchOnStairs::Stand::of(railing);
-  // The cut is a new joint, at which a drawn sketch might seem to turn on to another flight.
-  if (!stand.lastPlace) stand.lastPlace = railing.findPlaceOnStairs();
-  const auto footings = sketch.place(getCurves(links), stand);
+  Arr<ElementId> curves;
+  for (const PathLink& link : links) curves.append(link.element->getId());
+  const auto footings = sketch.place(getCurves(links), SketchOnStairs::Stand::of(railing, curves));
   const auto first = std::span(footings).first(static_cast<std::size_t>(startOfSecond)),
              second = std::span(footings).subspan(first.size());
-  pieces[0].lastPlace = sketch.findPlace(first);
-  pieces[1].lastPlace = sketch.findPlace(second);
+  pieces[0].place = sketch.findPlace(first, curves);
+  curves.erase(curves.begin(), curves.begin() + startOfSecond);
+  pieces[1].place = sketch.findPlace(second, curves);
   const auto listComponents = [](const auto& curves) {
     Arr<ElementId> ids;
     for (const SketchOnStairs::Footing& curve : curves) std::ranges::copy(curve.components, std::back_inserter(ids));
@@ -234,20 +238,20 @@ std::array<SketchOnStairs::Stand, 2> findStandOfPieces(const BaseRailing& railin
   return pieces;
 }
 
-void giveLinksTo(BaseRailing& railing, std::span<const PathLink> links, const SketchOnStairs::Stand& stand,
-                 const Arr<int>& keys) {
+void giveLinksTo(BaseRailing& railing, std::span<const PathLink> links, PieceStand stand, const Arr<int>& keys) {
   railing.setHostId(stand.host);
-  railing.setPlaceOnStairs(stand.lastPlace);
   railing.setStairsSubelementKeys(keys);
   const CurveLoop loop = makeLoopOfLinks(links);
   railing.setPathInternal(&loop);  // dimensions die with the old curves
   const Arr<ElementId> ids = railing.getSketch()->getAllElements();
   for (std::size_t i = 0; i < links.size(); ++i) {
+    if (stand.place) stand.place->m_curves[i].m_curve = ids[i];
     if (const auto& own = links[i].overrides)
       railing.setRailCurveOverride(ids[i], own->getHeightType(), own->getSlopeType(), own->getHeight());
     if (links[i].joinToNext && i + 1 < links.size())
       railing.setRailCurveConnectionOverride(ids[i], ids[i + 1], *links[i].joinToNext);
   }
+  railing.setPlaceOnStairs(stand.place);
 }
 
 bool hasExtensions(const ContinuousRail* rail) {
@@ -282,6 +286,8 @@ Err splitRailingElem(BaseRailing& railing, const SplitRequest& request, ElementI
     return warnAnd("Left CurveLoop is not valid", ErrCode::badArgument);
   if (!BaseRailing::examineCurveLoop(&second, false))
     return warnAnd("Right CurveLoop is not valid", ErrCode::badArgument);
+  // The cut is a new joint, at which a drawn sketch might seem to turn on to another flight.
+  if (!railing.isRegisteredRailing()) railing.rememberPlaceOnStairs();
   const auto stands = findStandOfPieces(railing, links, split->gapEnd);
   const Arr<int> keys = railing.getStairsSubelementKeys();
 

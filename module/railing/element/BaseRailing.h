@@ -7,6 +7,7 @@
 #include "frame/RailingEnumerations.h"
 #include "frame/TypeKind.h"
 #include "layout/BdryCurveInfo.h"
+#include "railing/element/PlaceOnStairs.h"
 #include "railing/element/RailingCurveOverrides.h"
 #include "railing/rail/ContinuousRailOverrides.h"
 
@@ -43,13 +44,6 @@ void turnChain(Arr<DirectedCurveElem>& chain);  // it runs the other way
 struct FirstLastCurves {
   DirectedCurveElem first, last;
   XYZ centre;
-};
-
-// Where a piece of a longer railing last lay on its stairs, or one that followed a path of the stairs. Other flights
-// may pass over or under it, so its sketch does not tell.
-struct PlaceOnStairs {
-  double risersBelow;     // its middle height
-  bool isBeside = false;  // all of it, on a floor or at the height of a landing
 };
 
 // The stairs path at which a railing is registered. Both lists run against the railing's path. Older stairs answer
@@ -142,12 +136,13 @@ class BaseRailing : public Element {
   ElementId getStairsComponentId() const { return m_stairsComponentId; }
   const StairsElement* getHostingStairsElement() const;
   bool isHostedByStairsOrItsComponent(const StairsElement* stairsElement) const;
-  // None for a railing that was drawn there, or still follows a path of the stairs, and on another host.
+  // None while it follows a path of the stairs, and on another host.
   std::optional<PlaceOnStairs> getPlaceOnStairs() const;
   void setPlaceOnStairs(const std::optional<PlaceOnStairs>& place);
   std::optional<PlaceOnStairs> findPlaceOnStairs() const;  // where its sketch lies now; none off the stairs
   void rememberPlaceOnStairs();                            // unless it knows one
   void updatePlaceOnStairs();                              // from where it lies now, before its sketch goes elsewhere
+  Arr<ElementId> getCurveElemIdsOfPath(const Arr<const GCurve*>& curves) const;  // as getCurveElemIdOfPathCurve
   void setHostId(ElementId hostId);
   void removeHost() { setHostId(invalidElementId); }
   // In the same place on the same host, not registered. Null when none can be made.
@@ -352,7 +347,7 @@ class BaseRailing : public Element {
   Arr<RailingCurveOverrides> m_railCurveOverrides;                      // one for a curve at most
   Arr<int> m_stairsSubelementKeys;
   ElementId m_baseRailingSymbolId;
-  Trf m_coordinateSystemTrf;  // of the host, when the railing last followed it; on a stairs see getPlaceOnStairs
+  Trf m_coordinateSystemTrf;  // of the host, when the railing last followed it
   ElementId m_stairsId;       // the host of any kind; the stairs of a run or landing
   double m_placementOffset = 0;
   ElementId m_sketchId, m_stairsComponentId, m_stairsRailingAttrId;

@@ -49,39 +49,62 @@ bool BaseRailing::railingCanBeHostedByElement(ElementId id) const {
   return RailingValidation::isValidNewHost(getDocAccess(), id);
 }
 
-// Nothing moves a railing on a stairs, so that its frame is free to name a place there. It has no axes then, as no host
-// has that the railing may have followed before.
-static constexpr XYZ noAxis;
+// Older documents keep the middle height of all its curves in the frame, which nothing else needs on a stairs. It has
+// no axes then, as no host has that the railing may have followed before.
+static std::optional<PlaceOnStairs> readPlaceFrom(const Trf& frame) {
+  const auto& [x, y, z, place] = frame;
+  if (x != XYZ() || y != XYZ() || z != XYZ()) return {};
+  PlaceOnStairs all;
+  all.m_curves.append(CurveOnStairs(invalidElementId, invalidElementId, {place.z, place.z}));
+  all.m_isBeside = place.x == 1;
+  return all;
+}
 
 std::optional<PlaceOnStairs> BaseRailing::getPlaceOnStairs() const {
-  const auto& [x, y, z, place] = m_coordinateSystemTrf;
-  if (x != noAxis || y != noAxis || z != noAxis || !getHostingStairsElement()) return {};
-  return PlaceOnStairs{place.z, place.x == 1};
+  if (!getHostingStairsElement()) return {};
+  const auto* cell = getCell<PlaceOnStairsCell>();
+  return cell ? cell->m_place : readPlaceFrom(m_coordinateSystemTrf);
 }
 
 void BaseRailing::setPlaceOnStairs(const std::optional<PlaceOnStairs>& place) {
-  setCoordinateSystem(place ? Trf{noAxis, noAxis, noAxis, {place->isBeside ? 1. : 0., 0, place->risersBelow}} : Trf());
+  if (readPlaceFrom(m_coordinateSystemTrf)) setCoordinateSystem(Trf());
+  if (!place) {
+    removeCell(PlaceOnStairsCell::s_GetARunTimeClass());
+    return;
+  }
+  if (!getCell<PlaceOnStairsCell>()) addCell(makeOwner<PlaceOnStairsCell>());
+  getCellForWrite<PlaceOnStairsCell>()->m_place = *place;
 }
 
 std::optional<PlaceOnStairs> BaseRailing::findPlaceOnStairs() const {
   const Owner<CurveLoop> path = is9XRailing() && getHostingStairsElement() ? getPathLoop(false, true) : nullptr;
   if (!path) return {};
+  const Arr<const GCurve*> curves = pointersTo(path->getCurveArray());
+  const Arr<ElementId> ids = getCurveElemIdsOfPath(curves);
+  const auto stand = SketchOnStairs::Stand::of(*this, ids);
   SketchOnStairs sketch(*getHostingStairsElement());
-  return sketch.findPlace(sketch.place(pointersTo(path->getCurveArray()), SketchOnStairs::Stand::of(*this)));
+  const auto footings = sketch.place(curves, stand);
+  PlaceOnStairs place = sketch.findPlace(footings, ids);
+  const std::optional<PlaceOnStairs> last = isRegisteredRailing() ? std::nullopt : getPlaceOnStairs();
+  place.m_isBeside = place.m_isBeside && last && last->m_isBeside;
+  if (!last) return place;
+  // It keeps them until a curve goes on along its own one, as round a spiral.
+  for (std::size_t i = 0; i < ids.size(); ++i) {
+    const auto own = std::ranges::find(last->m_curves, ids[i], &CurveOnStairs::m_curve);
+    if (own == last->m_curves.end() || (last->m_isBeside && footings[i].components.empty())) continue;
+    if (!std::ranges::count(footings[i].components, own->m_component) ||
+        !sketch.goesOnFrom(stand.home[i], *curves[i], footings[i]))
+      place.m_curves[i] = *own;
+  }
+  return place;
 }
 
 void BaseRailing::rememberPlaceOnStairs() {
-  if (getPlaceOnStairs()) return;
-  if (const std::optional<PlaceOnStairs> place = findPlaceOnStairs()) setPlaceOnStairs(place);
+  if (!getPlaceOnStairs()) updatePlaceOnStairs();
 }
 
-// Off the stairs it remembers where it comes from.
 void BaseRailing::updatePlaceOnStairs() {
-  if (!railingHasHost()) return setPlaceOnStairs({});
-  if (!is9XRailing() || !getHostingStairsElement()) return;
-  const std::optional<PlaceOnStairs> last = SketchOnStairs::Stand::of(*this).lastPlace,
-                                     now = last ? findPlaceOnStairs() : std::nullopt;
-  if (now && (last->isBeside || !now->isBeside)) setPlaceOnStairs(now);
+  if (const std::optional<PlaceOnStairs> place = findPlaceOnStairs()) setPlaceOnStairs(place);
 }
 
 void BaseRailing::setHostId(ElementId hostId) {
@@ -134,7 +157,8 @@ void BaseRailing::setHostId_(ElementId hostId) {
       if (was9X && getBaseRailingSym()) getBaseRailingSym()->dropRailingSweepPath();
     }
   }
-  if (!usesRegenStepBasedTransformations() && !keepsPlace) setPlaceOnStairs({});
+  if (!keepsPlace) setPlaceOnStairs({});
+  if (!keepsPlace && !usesRegenStepBasedTransformations()) setCoordinateSystem(Trf());
   setStairsSubelementKeys({});
 }
 

@@ -47,10 +47,8 @@ void RailingUtils::handOverRailingsOnPin(const StairsElement& from, const Stairs
     BaseRailing& railing = *from.getOther<BaseRailing>(id);
     if (!railing.is9XRailing()) continue;
     const int location = railing.getRegisteredLocation();
-    // One that was drawn on a run or landing leaves that.
-    const bool leavesComponent = location < 0 && railing.getStairsComponentId().isValid();
-    const std::optional<PlaceOnStairs> place =
-        leavesComponent ? railing.findPlaceOnStairs() : railing.getPlaceOnStairs();
+    std::optional<PlaceOnStairs> place = location < 0 ? railing.findPlaceOnStairs() : std::nullopt;
+    if (place) place->leaveComponents(from, [](ElementId) { return true; });
     railing.setHostId(to.getId());
     railing.setPlaceOnStairs(place);
     if (location >= 0) railing.makeRegistered(location);  // and goes on following it

@@ -180,14 +180,12 @@ void RailingUtils::rememberPlaces(const StairsElement& stairs) {
 }
 
 void RailingUtils::keepPiecesOnFlippedStairs(const StairsElement& stairs, double elevation, ElementId run) {
-  const double sum = 2 * (elevation - stairs.getStairsBottomElevation()) / stairs.getActualRiserHeight();
-  for (ElementId id : getHostedRailings(stairs)) {
+  for (ElementId id : getHostedRailings(stairs, true)) {
     auto* railing = stairs.getOther<BaseRailing>(id);
-    const std::optional<PlaceOnStairs> place = railing->getPlaceOnStairs();
-    if (!place || (run.isValid() && railing->getHostId() != run)) continue;
-    // The nosings of a flight begin a riser above its bottom, also when that was its top.
-    const int firstNosing = place->isBeside ? 0 : 1;
-    railing->setPlaceOnStairs(PlaceOnStairs{sum + firstNosing - place->risersBelow, place->isBeside});
+    std::optional<PlaceOnStairs> place = railing->getPlaceOnStairs();
+    if (!place) continue;
+    place->flip(stairs, elevation, run);
+    railing->setPlaceOnStairs(place);
   }
 }
 

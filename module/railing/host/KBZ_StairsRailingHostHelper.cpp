@@ -191,8 +191,10 @@ Err KBZ_StairsRailingHostHelper::layOnStairs(const CurveLoop& sketch, const Rail
   Arr<const GCurve*> curves;
   for (const Owner<GCurve>& curve : sketch.getCurveArray())
     curve ? curves.append(curve.get()) : warn("Where is the curve?");
-  const SketchOnStairs::Stand stand = host.getRailing() ? SketchOnStairs::Stand::of(*host.getRailing())
-                                                        : SketchOnStairs::Stand{host.getHost()->getId()};
+  const BaseRailing* railing = host.getRailing();
+  const SketchOnStairs::Stand stand = railing
+                                          ? SketchOnStairs::Stand::of(*railing, railing->getCurveElemIdsOfPath(curves))
+                                          : SketchOnStairs::Stand{host.getHost()->getId()};
   for (int i = 0; const SketchOnStairs::Footing& footing : SketchOnStairs(*getStairsElement()).place(curves, stand)) {
     if (visited && footing.components.empty()) visited->append(invalidElementId);
     if (visited) std::ranges::copy(footing.components, std::back_inserter(*visited));

@@ -15,11 +15,14 @@
 
 // A railing has the heights of the run or landing under its sketch, and goes on from there to what begins at the height
 // to which it has come; beside the stairs it is level. Where flights lie above or beside each other several such walks
-// fit: then the one counts that passes the host and is nearest to where the railing last lay, be it on a railing path
-// or as a part of a longer one. Of a drawn sketch that is not known; when it does not pass its host it lies near the
-// height of that. It goes on past as many of its corners as it can, and lies on the lowest flights that fit.
+// fit: then the one counts that passes the host and has most of the curves where they last lay, else the nearest to
+// that. Of a new sketch that is not known; when it does not pass its host it lies near the height of that. It goes on
+// past as many of its corners as it can, and lies on the lowest flights that fit. One that leaves its flights stays
+// beside them, rather than go to another storey where only an end of it meets a landing.
 
 namespace {
+
+constexpr double storeyApart = 3;  // feet at least, from a flight to what passes over its neighbours
 
 bool isLevel(const HeightKnot& a, const HeightKnot& b) { return std::abs(a.height - b.height) < almostZero; }
 
@@ -118,6 +121,7 @@ double SketchOnStairs::Stretch::getLevelBeyond(int end) const {
 }
 
 bool SketchOnStairs::Walk::isBetterThan(const Walk& other) const {
+  if (std::abs(atHome - other.atHome) > drawingTolerance) return atHome > other.atHome;
   constexpr double graze = 0.1;  // of the length for which the other one lies on the host
   if (std::min(onHost, other.onHost) < graze * std::max(onHost, other.onHost)) return onHost > other.onHost;
   const auto rank = [&](const Walk& walk) {
@@ -189,6 +193,8 @@ bool SketchOnStairs::isCornerBetween(const Arr<const GCurve*>& curves, const Str
 std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GCurve*>& curves, const Stand& stand) {
   const Component* host = getComponent(stand.host);
   std::vector<Stretch> stretches = findAllStretches(curves);
+  if (!stand.home.empty())
+    for (Stretch& stretch : stretches) stretch.atHome = measureAt(stretch.line, stand.home[stretch.curve]);
   std::vector<Walk> walks;  // the best to each stretch from each component where one begins
   const auto isRetrace = [&](int before, const Stretch& to) {
     for (int i = before; i >= 0 && !to.component->element->isLanding(); i = walks[i].before) {
@@ -207,6 +213,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
     const Walk alone{.last = last,
                      .first = to.component,
                      .onHost = to.component == host ? end.param - start.param : !host,
+                     .atHome = to.atHome,
                      .numSides = 1,
                      .start = start.height,
                      .lowest = std::min(start.height, end.height),
@@ -222,6 +229,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
       walk.last = last;
       walk.goesOn = false;
       walk.onHost = std::max(walk.onHost, alone.onHost);
+      walk.atHome += alone.atHome;
       walk.numSides += isCornerBetween(curves, from, to);
       walk.numRetraces += isRetrace(i, to);
       walk.lowest = std::min(walk.lowest, alone.lowest);
@@ -238,22 +246,23 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
     if (std::ssize(walks) == numKnown) walks.push_back(alone);
   }
 
-  const std::optional<double> lastHeight = findLastHeight(stand);
-  const auto findHeightFromPlace = [&](const Walk& walk) {
-    if (lastHeight) return std::abs(walk.getMiddle() - *lastHeight);
-    return host ? std::max({0., walk.lowest - host->element->getTopElevation(),
-                            host->element->getMinHeight() - walk.highest})
-                : 0.;
-  };
-  const double slack = lastHeight ? stand.slack : m_riserHeight;
+  const std::optional<Interval> known =
+      !stand.home.empty() ? std::optional(stand.findHomeOfAll())
+      : host              ? std::optional(Interval{host->element->getMinHeight(), host->element->getTopElevation()})
+                          : std::nullopt;
   const auto isBetter = [&](const Walk& walk, const Walk& other) {
-    if ((walk.onHost > 0) != (other.onHost > 0)) return walk.isBetterThan(other);
-    const double nearer = findHeightFromPlace(other) - findHeightFromPlace(walk);
-    return std::abs(nearer) > slack + drawingTolerance ? nearer > 0 : walk.isBetterThan(other);
+    if ((walk.onHost > 0) != (other.onHost > 0)) return walk.onHost > 0;
+    const double nearer = known ? other.findGap(*known) - walk.findGap(*known) : 0;
+    return std::abs(nearer) > m_riserHeight + drawingTolerance ? nearer > 0 : walk.isBetterThan(other);
   };
   int best = -1;
   for (int i = 0; i < std::ssize(walks); ++i)
     if (!walks[i].goesOn && (best < 0 || !isBetter(walks[best], walks[i]))) best = i;
+  if (best >= 0 && !stand.home.empty() && walks[best].atHome == 0 && walks[best].findGap(*known) > storeyApart) {
+    double length = 0;
+    for (const GCurve* curve : curves) length += curve->getEndParam(1) - curve->getEndParam(0);
+    if (walks[best].length < length / 2) best = -1;
+  }
   std::vector<Stretch> way;
   for (; best >= 0; best = walks[best].before) way.push_back(std::move(stretches[walks[best].last]));
   std::ranges::reverse(way);
@@ -287,21 +296,33 @@ void SketchOnStairs::leadSlopesOut(std::span<Stretch> way, double curveEnd, bool
   }
 }
 
-std::optional<double> SketchOnStairs::findLastHeight(const Stand& stand) const {
-  if (!stand.lastPlace) return {};
-  return m_stairs.getStairsBottomElevation() + stand.lastPlace->risersBelow * m_riserHeight;
+// -- Where it last lay
+
+// The length of the line there, or a riser beside.
+double SketchOnStairs::measureAt(const HeightLine& line, const Interval& heights) const {
+  const double lowest = heights.start - m_riserHeight, highest = heights.end + m_riserHeight;
+  double length = 0;
+  for (std::size_t i = 1; i < line.size(); ++i) {
+    const auto [low, high] = std::minmax(line[i - 1].height, line[i].height);
+    const double common = std::min(high, highest) - std::max(low, lowest);
+    if (common < 0) continue;
+    length += (line[i].param - line[i - 1].param) * (high - low < almostZero ? 1 : common / (high - low));
+  }
+  return length;
 }
 
-// Of the floor or landing nearest to where the railing last lay, the lower one of two that are as near, else of that at
-// the nearer end of its host.
+// Of the floor or landing nearest to where the railing last lay, else of that at the nearer end of its host. The first
+// nosing lies a riser above the foot of its flight.
 double SketchOnStairs::findLevelBeside(const Arr<const GCurve*>& curves, const Stand& stand) {
-  if (const std::optional<double> lastHeight = findLastHeight(stand)) {
+  if (!stand.home.empty()) {
+    const Interval home = stand.findHomeOfAll();
+    const double middle = std::midpoint(home.start, home.end);
     std::vector<double> levels{m_stairs.getStairsBottomElevation()};
     for (const auto& [id, component] : m_components)
       levels.insert(levels.end(), {component.element->getMinHeight(), component.element->getTopElevation()});
     std::ranges::sort(levels);
     return std::ranges::min(levels, [&](double level, double lower) {
-      return std::abs(level - *lastHeight) < std::abs(lower - *lastHeight) - drawingTolerance;
+      return std::abs(level - middle) < std::abs(lower - middle) - m_riserHeight - drawingTolerance;
     });
   }
   const Component* host = getComponent(stand.host);
@@ -316,24 +337,72 @@ double SketchOnStairs::findLevelBeside(const Arr<const GCurve*>& curves, const S
   return host ? host->element->getMinHeight() : m_stairs.getStairsBottomElevation();
 }
 
-PlaceOnStairs SketchOnStairs::findPlace(std::span<const Footing> curves) const {
-  const auto knots = curves | std::views::transform(&Footing::heights) | std::views::join;
-  const auto [lowest, highest] = std::ranges::minmax(knots, {}, &HeightKnot::height);
-  return {(std::midpoint(lowest.height, highest.height) - m_stairs.getStairsBottomElevation()) / m_riserHeight,
-          std::ranges::all_of(curves, &Arr<ElementId>::empty, &Footing::components)};
+PlaceOnStairs SketchOnStairs::findPlace(std::span<const Footing> footings, const Arr<ElementId>& curves) {
+  PlaceOnStairs place;
+  for (std::size_t i = 0; i < footings.size(); ++i) {
+    const auto& [heights, components] = footings[i];
+    const auto [lowest, highest] = std::ranges::minmax(heights, {}, &HeightKnot::height);
+    // Beside the stairs it follows the floor or landing at its height.
+    const auto isAtEnd = [&](ElementId id) {
+      const auto& element = *getComponent(id)->element;
+      return doublesAlmostEqual(element.getMinHeight(), lowest.height) ||
+             doublesAlmostEqual(element.getTopElevation(), lowest.height);
+    };
+    ElementId component = components.empty() ? invalidElementId : components.front();
+    if (components.empty())
+      for (ElementId id : m_stairs.getStairsRunsAndLandings())
+        if (!component.isValid() && getComponent(id) && isAtEnd(id)) component = id;
+    const auto* element = m_stairs.getOther<StairsRunAndLanding>(component);
+    const double bottom = element ? element->getMinHeight() : m_stairs.getStairsBottomElevation();
+    place.m_curves.append(CurveOnStairs(
+        curves[i], component, {(lowest.height - bottom) / m_riserHeight, (highest.height - bottom) / m_riserHeight}));
+  }
+  place.m_isBeside = std::ranges::all_of(footings, &Arr<ElementId>::empty, &Footing::components);
+  return place;
 }
 
-// The path of a registered one begins below the first nosing.
-SketchOnStairs::Stand SketchOnStairs::Stand::of(const BaseRailing& railing) {
-  Stand stand{railing.getHostId(), railing.getPlaceOnStairs()};
+bool SketchOnStairs::goesOnFrom(const Interval& home, const GCurve& curve, const Footing& footing) const {
+  const Interval whole{curve.getEndParam(0), curve.getEndParam(1)};
+  const double atHome = measureAt(cutHeightLine(footing.heights, whole), home);
+  return atHome > whole.length() / 2 && atHome < whole.length() - drawingTolerance;
+}
+
+static constexpr Interval nowhere{HUGE_VAL, -HUGE_VAL};
+
+static Interval span(const Interval& a, const Interval& b) {
+  return {std::min(a.start, b.start), std::max(a.end, b.end)};
+}
+
+Interval SketchOnStairs::Stand::findHomeOfAll() const {
+  return std::accumulate(home.begin(), home.end(), nowhere, span);
+}
+
+// A curve that was drawn since has no home, but when all were, they have that of the former ones.
+SketchOnStairs::Stand SketchOnStairs::Stand::of(const BaseRailing& railing, const Arr<ElementId>& curves) {
+  Stand stand{railing.getHostId()};
   const StairsElement& stairs = *railing.getHostingStairsElement();
-  const double riser = stairs.getActualRiserHeight();
-  if (const auto& paths = stairs.getStairsRailingPaths(); paths.isValidIndex(railing.getRegisteredLocation()))
-    if (const auto box = paths[railing.getRegisteredLocation()]->computeBBox()) {
-      const double middle = std::midpoint(box->getMin().z + riser, box->getMax().z);
-      stand.lastPlace = {(middle - stairs.getStairsBottomElevation()) / riser};
-      stand.slack = riser;
+  crs::Map<ElementId, Interval> homes;
+  Interval all = nowhere;
+  const auto add = [&](ElementId curve, const Interval& heights) {
+    all = span(all, heights);
+    if (curve.isValid()) homes[curve] = homes.contains(curve) ? span(homes[curve], heights) : heights;
+  };
+  if (const auto& paths = stairs.getStairsRailingPaths(); paths.isValidIndex(railing.getRegisteredLocation())) {
+    for (const Owner<GCurve>& edge : paths[railing.getRegisteredLocation()]->getCurveArray()) {
+      const auto [low, high] = std::minmax(edge->getEnd(0).z, edge->getEnd(1).z);
+      const auto follows = [&](ElementId curve) {
+        return railing.getParentTagForCurveElem(curve) == static_cast<int>(edge->getId());
+      };
+      const auto curve = std::ranges::find_if(curves, follows);
+      add(curve == curves.end() ? invalidElementId : *curve, {low, high});
     }
+  } else if (const std::optional<PlaceOnStairs> place = railing.getPlaceOnStairs()) {
+    for (const CurveOnStairs& curve : place->m_curves) add(curve.m_curve, curve.findElevations(stairs));
+    stand.isBeside = place->m_isBeside;
+  }
+  if (all.start > all.end) return stand;
+  const bool knowsAny = std::ranges::any_of(curves, [&](ElementId id) { return homes.contains(id); });
+  for (ElementId id : curves) stand.home.push_back(!knowsAny ? all : homes.contains(id) ? homes[id] : nowhere);
   return stand;
 }
 
@@ -344,7 +413,7 @@ std::vector<SketchOnStairs::Footing> SketchOnStairs::place(const Arr<const GCurv
   const auto isAtLevel = [&](const Stretch& s) {
     return isOneStep(s.getHeight(0), level) || isOneStep(s.getHeight(1), level);
   };
-  if (stand.lastPlace && stand.lastPlace->isBeside && std::ranges::none_of(walk, isAtLevel)) walk.clear();
+  if (stand.isBeside && std::ranges::none_of(walk, isAtLevel)) walk.clear();
   std::vector<Footing> footings(curves.size());
   for (std::size_t i = 0, first = 0; i < curves.size(); ++i) {
     auto& [heights, components] = footings[i];

@@ -3,11 +3,11 @@
 #include <numeric>
 #include <span>
 
-#include "railing/element/BaseRailing.h"
+#include "railing/element/PlaceOnStairs.h"
 #include "sweep/HeightLine.h"
 #include "sweep/TreadWalk.h"
 
-class StairsElement;
+class BaseRailing;
 class StairsRunAndLanding;
 
 // Lays flat curves onto the nosing lines of the runs and onto the landings of a stairs. Made for one question.
@@ -24,11 +24,13 @@ class SketchOnStairs {
 
   // What is known of a railing before it lies on the stairs.
   struct Stand {
-    ElementId host;  // the run or landing on which it stands, or the whole stairs
-    std::optional<PlaceOnStairs> lastPlace = {};
-    double slack = 0;  // feet, by which the heights of a railing path leave those of the nosings
+    ElementId host;                   // the run or landing on which it stands, or the whole stairs
+    std::vector<Interval> home = {};  // the heights at which each curve last lay; none of a new railing
+    bool isBeside = false;            // see PlaceOnStairs
 
-    static Stand of(const BaseRailing& railing);
+    // The curves of its path are those of these curve elements.
+    static Stand of(const BaseRailing& railing, const Arr<ElementId>& curves);
+    Interval findHomeOfAll() const;
   };
 
   explicit SketchOnStairs(const StairsElement& stairs);
@@ -36,8 +38,9 @@ class SketchOnStairs {
   bool carries(ElementId component, const GCurve& curve);
   // One for each curve.
   std::vector<Footing> place(const Arr<const GCurve*>& curves, const Stand& stand);
-  // Of some of the curves.
-  PlaceOnStairs findPlace(std::span<const Footing> curves) const;
+  PlaceOnStairs findPlace(std::span<const Footing> footings, const Arr<ElementId>& curves);
+  // A part of the curve has left the heights at which it last lay, but not half of it.
+  bool goesOnFrom(const Interval& home, const GCurve& curve, const Footing& footing) const;
 
  private:
   struct Component {
@@ -49,6 +52,7 @@ class SketchOnStairs {
     std::size_t curve;
     const Component* component;
     HeightLine line;
+    double atHome = 0;               // the length at the heights at which the curve last lay
     std::array<int, 2> treads = {};  // at its ends
     // Where it ends at the first riser of a run: the height that this rises from.
     std::array<std::optional<double>, 2> foot = {};
@@ -63,12 +67,16 @@ class SketchOnStairs {
     bool goesOn = false;   // as a longer one
     const Component* first = nullptr;
     double onHost = 0;  // the longest stretch there, next to nothing where the way only grazes it
+    double atHome = 0;
     int numSides = 0;
     int numRetraces = 0;  // back over the side that it came along, where the next flight lies beside it without a well
     double start = 0, lowest = 0, highest = 0;  // heights; the start tells a way there from one back
     double length = 0;
     int numStretches = 1;  // of two equal ways the one over fewer steps and landings is the simpler one
 
+    double findGap(const Interval& heights) const {
+      return std::max({0., lowest - heights.end, heights.start - highest});
+    }
     double getMiddle() const { return std::midpoint(lowest, highest); }
     bool isBetterThan(const Walk& other) const;
   };
@@ -83,7 +91,7 @@ class SketchOnStairs {
   bool leadsTo(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) const;
   std::vector<Stretch> findAllStretches(const Arr<const GCurve*>& curves);
   static bool isCornerBetween(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to);
-  std::optional<double> findLastHeight(const Stand& stand) const;
+  double measureAt(const HeightLine& line, const Interval& heights) const;
   double findLevelBeside(const Arr<const GCurve*>& curves, const Stand& stand);
   std::vector<Stretch> findWalk(const Arr<const GCurve*>& curves, const Stand& stand);
   void leadSlopesOut(std::span<Stretch> way, double curveEnd, bool turnsThere) const;

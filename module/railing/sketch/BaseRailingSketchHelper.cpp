@@ -71,6 +71,7 @@ void BaseRailingSketchHelper::getSketchPlanePatchInfoImpl(int documentVersion, S
 
 void BaseRailingSketchHelper::startEditingUpdate() {
   BaseRailing& railing = getBaseRailing();
+  if (!railing.isRegisteredRailing()) railing.updatePlaceOnStairs();
   if (!RailingHostHelper::create(&railing)->canRegisterRailing() || !railing.isRegisteredRailing()) return;
   railing.backupLocation();
   railing.makeRegistered(-1);

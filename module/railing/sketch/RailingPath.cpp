@@ -130,6 +130,12 @@ ElementId BaseRailing::getCurveElemIdOfPathCurve(const GCurve& curve) const {
       static_cast<int>(m_useCurveLoopsFromSketch ? curve.getId() : curve.getId() / 2));
 }
 
+Arr<ElementId> BaseRailing::getCurveElemIdsOfPath(const Arr<const GCurve*>& curves) const {
+  Arr<ElementId> ids;
+  for (const GCurve* curve : curves) ids.append(getCurveElemIdOfPathCurve(*curve));
+  return ids;
+}
+
 bool BaseRailing::isPathCurveLoopClosed(const CurveLoop* pPathCurveLoop) const {
   if (!pPathCurveLoop) warn("Invalid argument : pPathCurveLoop");
   HostBoundary boundary;
@@ -155,7 +161,7 @@ void BaseRailing::setPath(const CurveLoop* curveLoop) {
   validate_hasValidRailingSym_(FUNCTION_ID);
   validate_isValidPathForRailing_(FUNCTION_ID, curveLoop);
   guarded(FUNCTION_ID, [&] {
-    updatePlaceOnStairs();
+    railingHasHost() ? updatePlaceOnStairs() : setPlaceOnStairs({});  // drawn anew off the stairs, it is like a new one
     setPathInternal(curveLoop);
   });
 }

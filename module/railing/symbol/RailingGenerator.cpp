@@ -1,3 +1,4 @@
+#include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/HeightHelper.h"
 #include "TolvaneDB/PostedWarning.h"
 #include "frame/Warn.h"
@@ -38,6 +39,9 @@ Err BaseRailingSym::createRailingSweepPathFromSketch() {
   if (!isStairsOrRampHost(*host)) path->elevate(HeightHelper::createHelper(railing)->getOffset(true));
   if (m_oRailingSweepPath) postRenumberingOfRailPaths(*railing, *m_oRailingSweepPath, *path);
   acquireRailingSweepPath(std::move(path));
+  if (!railing->isRegisteredRailing() && !railing->isSketchBeingEdited() &&
+      !getDocument()->regeneration().isQuietPassRunning())
+    railing->rememberPlaceOnStairs();
   return ErrCode::ok;
 }
 

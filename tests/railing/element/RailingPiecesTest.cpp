@@ -177,6 +177,50 @@ INSTANTIATE_TEST_SUITE_P(Plans, RailingPiecesOnStairs,
                          testing::Values(Plan::Straight, Plan::BackAgain, Plan::Repeated, Plan::Spiral,
                                          Plan::SquareSpiral));
 
+class DrawnRailings : public RailingPieces, public testing::WithParamInterface<Plan> {};
+
+// By little and by much, while a flight gets narrower and wide again.
+TEST_P(DrawnRailings, ComeBackToTheirFlightsFromDetours) {
+  build(GetParam());
+  const auto move = [&](ElementId id, const XYZ& by) {
+    change([&] {
+      Trf trf;
+      trf.setToTranslation(by);
+      EXPECT_EQ(transformElements(document, {id}, trf), ErrCode::ok);
+    });
+  };
+  for (const BaseRailing* railing : document.all<BaseRailing>()) move(railing->getId(), {1e-4, 0, 0});
+  for (const ElementId run : stairs->getStairsRuns())
+    for (const ElementId host : {run, stairs->getId()}) {
+      if (!document.get<StairsRun>(run)->isStraightRun()) continue;
+      change([&] {
+        const GLine line = getLineOf(run);
+        const CurveLoop drawn = polyline({atHeight(line.getEnd(0), 0), atHeight(line.getEnd(1), 0)});
+        BaseRailing::create(&document, &drawn, defaultRailingType(document), stairs->getBaseLevelId())->setHostId(host);
+      });
+    }
+  const auto showRail = [&](ElementId id) {
+    std::string rail;
+    for (const Owner<GCurve>& curve : railOf(id)) rail += show(curve->getEnd(0)) + show(curve->getEnd(1));
+    return rail;
+  };
+  StairsRun& first = *document.get<StairsRun>(stairs->getStairsRuns()[0]);
+  const std::vector<XYZ> detours[] = {{{0.3, 0.2, 0}},           {{3, 0, 0}},  {{0, 3, 0}, {0.3, 0, 0}},
+                                      {{0, -1, 0}, {0, -30, 0}}, {{-2, 3, 0}}, {{0.3, 0, 0}, {0.3, 0, 0}, {4, 1, 0}}};
+  for (const BaseRailing* railing : document.all<BaseRailing>())
+    for (const std::vector<XYZ>& detour : detours) {
+      const ElementId id = railing->getId();
+      const std::string before = showRail(id);
+      for (const XYZ& by : detour) move(id, by);
+      change([&] { first.setActualRunWidth(2.8); });
+      for (const XYZ& by : detour | std::views::reverse) move(id, -by);
+      change([&] { first.setActualRunWidth(3); });
+      EXPECT_EQ(showRail(id), before) << show(detour.front());
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Plans, DrawnRailings, testing::Values(Plan::Stacked, Plan::SquareSpiral, Plan::Spiral));
+
 // As a document may hold it whose railing stood on the floor of a basement before it came to the stairs.
 TEST_F(RailingPieces, AreNotTakenForThatByTheFrameOfAFormerHost) {
   build(Plan::Straight);

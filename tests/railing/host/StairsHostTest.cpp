@@ -419,9 +419,9 @@ TEST_F(StairsHostTest, ALineThatComesToLieBesideAFlightTakesItsLowerEnd) {
   const StairsRun& run = addRun({0, 0, 0}, {5, 0, 0});
   scope->commit();
   const GLine line({0, 4, 0}, {5, 4, 0});
-  const double middle = run.getTopElevation() / 2 / stairs->getActualRiserHeight();
+  const double middle = run.getTopElevation() / 2;
   for (const double hair : {-1e-9, 1e-9}) {
-    const SketchOnStairs::Stand stand{run.getId(), PlaceOnStairs{middle + hair}};
+    const SketchOnStairs::Stand stand{run.getId(), {{middle + hair, middle + hair}}};
     EXPECT_EQ(SketchOnStairs(*stairs).place({&line}, stand)[0].heights.front().height, 0) << hair;
   }
 }
