@@ -61,6 +61,13 @@ class Stairs_LegacyPasteHelper : public PasteHelper {
     if (parents && symbol.isValid()) parents->insert(symbol);
     PasteHelper::addDummyParents(parents);
   }
+  // On the last storey a copy has none above it to which it could repeat.
+  Err replaceDummyParents(ADocument* document, const ElementIdSet& dummies, const FindNewHostArgs* args) override {
+    auto& stairs = static_cast<Stairs_Legacy&>(*getElement());
+    if (stairs.getMultistoryTopId().isValid() && stairs.getMultistoryTopId() == stairs.getTopId())
+      stairs.setMultistoryTopId(invalidElementId);
+    return PasteHelper::replaceDummyParents(document, dummies, args);
+  }
 };
 
 class Stairs_LegacyLeaderHelper : public LeaderHelper {

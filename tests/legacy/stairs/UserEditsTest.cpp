@@ -634,6 +634,23 @@ TEST(OlderStairsThatAreCopied, KeepTheRisersThatTheyWant) {
             site.stairs().getRiserHeight());
 }
 
+TEST(OlderStairsThatAreCopied, RepeatNoMoreOnTheLastStorey) {
+  Site site;
+  const ElementId roof = site.document.addElement(makeOwner<Level>(&site.document, 8.));
+  site.drawStraight();
+  site.finish();
+  site.stairs().setMultistoryTopId(roof);
+  site.regenerate();
+  crs::Map<ElementId, ElementId> copies;
+  ASSERT_EQ(pasteElementsToLevel(&site.document, {site.stairsId}, site.ground, site.upper, copies), ErrCode::ok);
+  const auto& copy = *site.document.get<Stairs_Legacy>(copies.at(site.stairsId));
+  EXPECT_EQ(copy.getTopId(), roof);
+  int flights = 0;
+  EXPECT_EQ(copy.getNumFlights(&flights), ErrCode::ok);
+  EXPECT_EQ(flights, 1);
+  EXPECT_EQ(site.transaction.commit(), TransactionStatus::Committed);
+}
+
 // A stairs from the second level to the third, and its copies there, need the first one no more.
 TEST(OlderStairsOnOtherLevels, OutliveTheirFirstLevel) {
   Site site;
