@@ -1,3 +1,5 @@
+#include "Lumora/GRep.h"
+#include "Lumora/GVisitor.h"
 #include "Lumora/Pick.h"
 #include "Orbisk/CurveLoop.h"
 #include "Terbin/SiteSurface.h"
@@ -10,6 +12,7 @@
 #include "TolvaneDB/RegenHelper.h"
 #include "TolvaneDB/SubelementHelper.h"
 #include "Velkin/DBView.h"
+#include "Velkin/Level.h"
 #include "Velkin/Sketch.h"
 #include "curves/CurveArrays.h"
 #include "curves/DrawnCurves.h"
@@ -152,12 +155,45 @@ class BaseRailingPasteHelper : public PasteHelper {
       if (railing.isRegisteredRailing()) railing.makeRegistered(railing.getRegisteredLocation(), true);
     } else {
       railing.unregisterRailing();
+      if (const Level* there = args ? findOtherStorey(*args).there : nullptr;
+          there && !railing.getAssocLevelId().isValid())
+        railing.setAssocLevelId(there->getId());
       railing.removeHost();
     }
     return ErrCode::ok;
   }
 
  private:
+  struct Storeys {
+    const Level *here = nullptr, *there = nullptr;
+  };
+  // Of the host and of the copy, when that is pasted to another storey than the one on which the host stays behind.
+  Storeys findOtherStorey(const FindNewHostArgs& args) const {
+    const BaseRailing& railing = railingOf(*this);
+    const auto* here = railing.getOther<Level>(RailingHostHelper::create(&railing)->getHostLevelId(&railing));
+    const ElementId* other = here ? args.newIds.lookup(here->getId()) : nullptr;
+    const auto* there = other ? railing.getOther<Level>(*other) : nullptr;
+    const StairsElement* stairs = railing.getHostingStairsElement();
+    const bool isRepeatedThere = stairs && there && stairs->getGTagOfInstanceOnLevel(there->getId()) != -1;
+    return there && there != here && !isRepeatedThere ? Storeys{here, there} : Storeys();
+  }
+
+  // What stands there as the host does here.
+  ElementId findTwinOfHost(const Storeys& storeys) const {
+    const Element& host = *railingOf(*this).getHost();
+    const auto outlineOf = [](const Element& element) {
+      return element.getGRep() ? GOutliner::computeOutline(*element.getGRep()) : std::nullopt;
+    };
+    const std::optional<Outline> own = outlineOf(host);
+    const XYZ rise = zAxis * (storeys.there->getElevation() - storeys.here->getElevation());
+    for (const ElementId id : host.getDocument()->idsOf(host.getRuntimeClass_()))
+      if (const std::optional<Outline> other = own ? outlineOf(*host.getOtherElement(id)) : std::nullopt;
+          other && vecDist(own->getMin() + rise, other->getMin()) <= drawingTolerance &&
+          vecDist(own->getMax() + rise, other->getMax()) <= drawingTolerance)
+        return id;
+    return invalidElementId;
+  }
+
   // Pasted to another level, it stands on the storeys there of a stairs that repeats.
   void takeToLevels(const crs::Map<ElementId, ElementId>& newIds) {
     BaseRailing& railing = railingOf(*this);
@@ -174,6 +210,8 @@ class BaseRailingPasteHelper : public PasteHelper {
 
   ElementId findNewHost(const FindNewHostArgs& args) const {
     const BaseRailing& railing = railingOf(*this);
+    if (const Storeys storeys = findOtherStorey(args); storeys.there && railing.getHost())
+      return findTwinOfHost(storeys);
     const auto fits = [&](ElementId id) {
       const auto heights = HeightHelper::createHelper(railing.getOtherElement(id));
       return heights && heights->isSameHostForRailings(railing.getHost());

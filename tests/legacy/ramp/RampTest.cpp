@@ -471,6 +471,31 @@ TEST_F(Ramps, CopiesAreRampsOfTheirOwn) {
   }
 }
 
+// They take the ramp that stands there as theirs does here, or lie on the level.
+TEST_F(Ramps, RailingsThatAreCopiedToAnotherStoreyLeaveTheirRampBehind) {
+  setRailingsTypeForStairs(&document, BarRailingType(document).id, true);
+  drawUShape();
+  finish();
+  document.addElement(makeOwner<Level>(&document, 4.));
+  const ElementId railing = ramp().getRegisteredRailings()[0];
+  const auto heightsOfCopy = [&] {
+    crs::Map<ElementId, ElementId> copies;
+    EXPECT_EQ(pasteElementsToLevel(&document, {railing}, ground, upper, copies), ErrCode::ok);
+    std::pair<double, double> range(HUGE_VAL, -HUGE_VAL);
+    for (const Baluster& each : balustersOf(*document.get<BaseRailing>(copies[railing])))
+      range = {std::min(range.first, each.foot.z), std::max(range.second, each.foot.z)};
+    return range;
+  };
+  EXPECT_EQ(heightsOfCopy(), std::pair(2., 2.));
+  crs::Map<ElementId, ElementId> above;
+  ASSERT_EQ(pasteElementsToLevel(&document, {rampId}, ground, upper, above), ErrCode::ok);
+  const auto [lowest, highest] = heightsOfCopy();
+  EXPECT_NEAR(lowest, 2, 1e-6);
+  EXPECT_NEAR(highest, 4, 1e-6);
+  EXPECT_EQ(document.get<Ramp>(above[rampId])->getRegisteredRailings().count(), 3);
+  EXPECT_EQ(ramp().getRegisteredRailings().count(), 2);
+}
+
 TEST_F(Ramps, AreCutInSectionsAndLabelledInPlans) {
   type().setShape(RampAttributes::Solid);
   drawStraight();

@@ -102,6 +102,8 @@ TEST_F(RailingLevelsTest, ACopyStaysOnItsLevelOrGoesToAnotherOne) {
   EXPECT_EQ(showLevels(), "0:0-3 0:0-3 0:0-3 ");
   change([&] { EXPECT_EQ(pasteElementsToLevel(&document, {first().getId()}, at(0), at(3), copies), ErrCode::ok); });
   EXPECT_EQ(showLevels(), "0:0-3 0:0-3 0:0-3 3:3-6 ");
+  change([&] { EXPECT_EQ(pasteElementsToLevel(&document, {first().getId()}, at(0), at(9), copies), ErrCode::ok); });
+  EXPECT_FALSE(document.get<BaseRailing>(copies[first().getId()])->railingHasHost()) << "no storey begins there";
 }
 
 // The two that are left stand at one path.

@@ -126,6 +126,24 @@ TEST_F(FreeRailingTest, ItGoesWithAFloorOrWallThatIsPastedToAnotherStorey) {
   EXPECT_EQ(document.all<Floor>().count(), 2) << "no copy has anything left there";
 }
 
+TEST_F(FreeRailingTest, PastedToAnotherStoreyItStandsOnTheFloorThereOrOnTheLevel) {
+  type = BarRailingType(document).id;
+  const ElementId upper = document.addElement(makeOwner<Level>(&document, 21.));
+  OwnerArr<CurveLoop> outline;
+  outline.append(owned(closedPolyline({{0, -1, 0}, {8, -1, 0}, {8, 1, 0}, {0, 1, 0}})));
+  const ElementId floor = CeilingAndFloor::create<Floor>(&document, level, outline, 1)->getId();
+  document.get<HostObj>(floor)->setOffset(0.5);
+  const ElementId railing = add(polyline({{1, 0, 10}, {3, 0, 10}})).getId();
+  document.get<BaseRailing>(railing)->setHostId(floor);
+  regenerate();
+  crs::Map<ElementId, ElementId> copies, floors;
+  for (const double height : {21., 21.5}) {
+    ASSERT_EQ(pasteElementsToLevel(&document, {railing}, level, upper, copies), ErrCode::ok);
+    EXPECT_EQ(show(balustersOf(*document.get<BaseRailing>(copies[railing])).at(0).foot), show(XYZ(1, 0, height)));
+    ASSERT_EQ(pasteElementsToLevel(&document, {floor}, level, upper, floors), ErrCode::ok);
+  }
+}
+
 TEST_F(FreeRailingTest, ItGoesWithTheCurveOfItsWall) {
   type = BarRailingType(document).id;
   auto& wall = *document.get<VWall>(
