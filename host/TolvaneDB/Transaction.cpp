@@ -19,7 +19,10 @@ int FailuresAccessor::getSeverity() const {
 
 std::vector<const FailureMessage*> FailuresAccessor::getFailureMessages() const {
   std::vector<const FailureMessage*> messages;
-  for (const auto& failure : m_document.undoStack().failures()) messages.push_back(failure.get());
+  for (const auto& failure : m_document.undoStack().failures()) {
+    messages.push_back(failure.get());
+    m_told.push_back(failure);
+  }
   return messages;
 }
 
@@ -28,18 +31,18 @@ void FailuresAccessor::deleteFailure(const FailureMessage* message) {
 }
 
 Err FailuresAccessor::resolveFailure(const FailureMessage* message, int type) {
-  const FailureList failures = m_document.undoStack().failures();  // keeps the message while its way out runs
-  for (const auto& failure : failures) {
-    if (failure.get() != message) continue;
-    for (auto& resolution : failure->getResolutions()) {
-      if (resolution.type != type || !resolution.object->isCallbackStillNecessary(&m_document)) continue;
-      SubTransaction attempt(&m_document);
-      attempt.start();
-      if (const Err err = resolution.object->execute(&m_document)) return err;
-      attempt.commit();
-      deleteFailure(message);
-      return ErrCode::ok;
-    }
+  const FailureList& open = m_document.undoStack().failures();
+  const auto found = std::ranges::find(open, message, &std::shared_ptr<FailureMessage>::get);
+  if (found == open.end()) return ErrCode::ok;
+  const std::shared_ptr<FailureMessage> failure = *found;  // keeps it while its way out runs
+  for (auto& resolution : failure->getResolutions()) {
+    if (resolution.type != type || !resolution.object->isCallbackStillNecessary(&m_document)) continue;
+    SubTransaction attempt(&m_document);
+    attempt.start();
+    if (const Err err = resolution.object->execute(&m_document)) return err;
+    attempt.commit();
+    deleteFailure(message);
+    return ErrCode::ok;
   }
   return ErrCode::notApplicable;
 }

@@ -9,7 +9,8 @@ class FailureMessage;
 
 enum class TransactionStatus { Uninitialized = 0, Started = 1, RolledBack = 2, Committed = 3, Error = 5 };
 
-// What a preprocessor sees of the open failures of a transaction.
+// What a preprocessor sees of the open failures of a transaction. The messages live as long as it does: the way out of
+// one may settle others.
 class FailuresAccessor {
  public:
   explicit FailuresAccessor(ADocument& document) : m_document(document) {}
@@ -18,13 +19,14 @@ class FailuresAccessor {
   std::vector<const FailureMessage*> getFailureMessages() const;
   void deleteFailure(const FailureMessage* message);
   // Takes the way out of that type which the message offers, and drops the message. An error when there is none, or
-  // when it fails; nothing is changed then.
+  // when it fails; nothing is changed then. Nothing is to do for one that is settled already.
   Err resolveFailure(const FailureMessage* message, int type);
   void deleteAllWarnings();
   ADocument* getDocument() const { return &m_document; }
 
  private:
   ADocument& m_document;
+  mutable std::vector<std::shared_ptr<const FailureMessage>> m_told;
 };
 
 // Answers for the user, whom the application asks what to do about failures: after each of his commands that leaves an

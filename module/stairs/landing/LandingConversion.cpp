@@ -2,6 +2,7 @@
 // only change values, so that each leaves its part of the work to a callback: the first converts the landing, the
 // second joins the curves of the new sketch.
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Level.h"
@@ -95,6 +96,8 @@ Err StairsLanding::convertToSketched_(ADocument* document) {
   // The landing keeps its outline until the curves are joined.
   sketch->setEdited(true);
   markAtomTouched(LandingAtom::converted);
+  // A drawn one needs not fit between its runs.
+  withdrawFailure(*document, FailureMessage(AscendraFailures::StairsAutomaticLandingLayoutFailure, getId()));
   return ErrCode::ok;
 }
 

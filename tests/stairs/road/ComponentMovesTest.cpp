@@ -136,44 +136,50 @@ TEST_F(MovedComponent, AMirroredRunDoesNotThrowItsLandingAway) {
 struct Answer : IFailuresPreprocessor {
   explicit Answer(bool releasesJoins) : releasesJoins(releasesJoins) {}
   int preprocessFailures(FailuresAccessor& accessor) override {
+    if (!releasesJoins) return accessor.isActive();
     for (const FailureMessage* message : accessor.getFailureMessages())
-      if (!releasesJoins || accessor.resolveFailure(message, FailureResolutionType::UnJoinRunAndLanding)) return 1;
+      accessor.resolveFailure(message, FailureResolutionType::UnJoinRunAndLanding);
     return 0;
   }
   bool releasesJoins;
 };
 
-TEST_F(MovedComponent, ARunLeavesADrawnLandingWhenTheUserReleasesTheJoin) {
+TEST_F(MovedComponent, ARunLeavesItsLandingWhenTheUserReleasesTheJoin) {
+  Trf across;  // there is no room for the automatic landing of a U then
+  across.setToRotationAtPoint({0, 0, 0}, zAxis, pi / 2);
   for (const FlightPlan::Turn plan : {FlightPlan::Left, FlightPlan::BackOnTheRight, FlightPlan::Straight})
-    for (const int which : {0, 1}) {
-      House house({"", {plan}});
-      ADocument& document = house.document;
-      house.edit([&] { house.landing(0).convertToSketched(&document); });
-      const std::string before = storedForm(document), landing = boundaryOf(house.landing(0)),
-                        other = pathOf(house.run(1 - which));
-      const XYZ start = house.run(which).getStairsPath()->first()->getEnd(0);
-      for (const Trf& trf : {shift, turn, mirror}) {
-        const auto move = [&](bool releasesJoins) {
-          Transaction transaction(&document, "move");
-          transaction.getFailureHandlingOptions().setFailuresPreprocessor(makeOwner<Answer>(releasesJoins));
-          const Err err = transformElements(document, {house.runs[which]}, trf);
-          EXPECT_EQ(transaction.commit(), TransactionStatus::Committed);
-          return err;
-        };
-        expectRefusal(house, {house.runs[which]}, trf);
-        EXPECT_NE(move(false), ErrCode::ok);
-        EXPECT_TRUE(storedForm(document) == before);
+    for (const int which : {0, 1})
+      for (const bool isDrawn : {true, false}) {
+        if (!isDrawn && plan != FlightPlan::BackOnTheRight) continue;
+        House house({"", {plan}});
+        ADocument& document = house.document;
+        if (isDrawn) house.edit([&] { house.landing(0).convertToSketched(&document); });
+        const std::string before = storedForm(document), landing = boundaryOf(house.landing(0)),
+                          other = pathOf(house.run(1 - which));
+        const XYZ start = house.run(which).getStairsPath()->first()->getEnd(0);
+        for (const Trf& trf : isDrawn ? std::vector{shift, turn, mirror} : std::vector{across}) {
+          const auto move = [&](bool releasesJoins) {
+            Transaction transaction(&document, "move");
+            transaction.getFailureHandlingOptions().setFailuresPreprocessor(makeOwner<Answer>(releasesJoins));
+            const Err err = transformElements(document, {house.runs[which]}, trf);
+            EXPECT_EQ(transaction.commit(), TransactionStatus::Committed);
+            return err;
+          };
+          expectRefusal(house, {house.runs[which]}, trf);
+          EXPECT_NE(move(false), ErrCode::ok);
+          EXPECT_TRUE(storedForm(document) == before);
 
-        EXPECT_EQ(move(true), ErrCode::ok);
-        EXPECT_LT(vecDist(house.run(which).getStairsPath()->first()->getEnd(0), trf.transformPoint(start)), 1e-6);
-        EXPECT_EQ(house.run(which).getConnections().count(), 0);
-        EXPECT_EQ(house.run(1 - which).getConnections().count(), 1);
-        EXPECT_EQ(boundaryOf(house.landing(0)) + pathOf(house.run(1 - which)), landing + other);
-        EXPECT_EQ(findFaults(document), "");
-        document.undo();
-        EXPECT_TRUE(storedForm(document) == before);
+          EXPECT_EQ(move(true), ErrCode::ok) << plan << which;
+          EXPECT_LT(vecDist(house.run(which).getStairsPath()->first()->getEnd(0), trf.transformPoint(start)), 1e-6);
+          EXPECT_EQ(house.run(which).getConnections().count(), 0);
+          EXPECT_EQ(house.run(1 - which).getConnections().count(), 1);
+          EXPECT_EQ(boundaryOf(house.landing(0)) + pathOf(house.run(1 - which)), landing + other);
+          EXPECT_TRUE(house.landing(0).isSketchedLanding());
+          EXPECT_EQ(findFaults(document), "");
+          document.undo();
+          EXPECT_TRUE(storedForm(document) == before);
+        }
       }
-    }
 }
 
 }  // namespace
