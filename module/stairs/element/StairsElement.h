@@ -73,7 +73,8 @@ class StairsElement : public Element {
   void setDesiredNumberOfRisers_(int count);
   // Divides the height anew, after that or the type has changed. Posts a failure when the risers would be too low.
   void followHeight();
-  void forgetRisers();  // the stairs is made anew
+  // Before its ends move to where its edited flights begin and end. It keeps their risers from then on.
+  void takeHeightOfFlights(double height);
   // Before its height or type changes, and once its type wants others: when they come back, so do the present ones.
   void rememberStandingRisers();
   // On a new storey, or one of another height, it gets no higher risers than the other one has. From there it follows
@@ -286,10 +287,10 @@ class StairsElement : public Element {
   int countRisersOverHeight(const StairsType& type) const;
   int countRisersByType(double height, double greatestRiserHeight) const;
   void countBy(int numberAsked, double givenRiserHeight);
-  std::optional<RisersBefore> describeRisers() const;  // none without components
+  std::optional<RisersBefore> describeRisers(double height) const;  // none without components
   void rememberRisers();
   StandingRisers describeRisersAt(double height, double greatestRiserHeight) const;
-  bool returnToRisersBefore();  // false when the stairs never had these
+  bool returnToRisersBefore(double height);  // false when the stairs never had these
   static StairsElement* create_(ADocument* document, ElementId stairsTypeId, bool dummy, bool transient);
   void createModelGRep();  // an instance of each component for each storey and level
   void flip_(ADocument* document);

@@ -103,7 +103,8 @@ void StairsElement::setDesiredNumberOfRisers_(int count) {
   const bool isExpected = type && count == countRisersOverHeight(*type);
   setUserChangedRiserHeight(!isExpected);  // else it is as if nobody had asked for one
   changeRiserHeight(m_stairsHeight / count);
-  if (!returnToRisersBefore()) countBy(getStairsRunsAndLandings().empty() || hasFlightsThatFollow() ? 0 : count, 0);
+  if (!returnToRisersBefore(m_stairsHeight))
+    countBy(getStairsRunsAndLandings().empty() || hasFlightsThatFollow() ? 0 : count, 0);
 }
 
 bool StairsElement::hasFlightsThatFollow() const {
@@ -201,7 +202,7 @@ void StairsElement::setActualNumberOfRisers(int count) {
   setField(m_actualNumberOfRisers, count, AtomKind::parameter, StairsParameter::actualNumberOfRisers);
   if (follow || count == 0) {
     changeField(m_numberOfRisersAsked, 0);
-  } else if (!returnToRisersBefore()) {
+  } else if (!returnToRisersBefore(m_stairsHeight)) {
     const StairsType* type = getStairsType();
     if (fillsHeight())
       changeField(m_numberOfRisersAsked, count);
@@ -212,27 +213,27 @@ void StairsElement::setActualNumberOfRisers(int count) {
 
 // -- What comes back when it is taken back
 
-std::optional<RisersBefore> StairsElement::describeRisers() const {
+std::optional<RisersBefore> StairsElement::describeRisers(double height) const {
   const auto* type = getOther<StairsType>(m_typeId);
   if (!type || m_actualRiserHeight <= almostZero || getStairsRunsAndLandings().empty()) return {};
   const auto* cell = getCell<MultistoryStairsDataCell>();
-  return RisersBefore{.height = m_stairsHeight,
+  return RisersBefore{.height = height,
                       .greatestRiserHeight = type->getMaxRiserHeight(),
                       .numSpanned = hasFlightsThatFollow() ? 0. : m_actualNumberOfRisers,
-                      .numRisers = double(RiserCount::whole(m_stairsHeight, m_actualRiserHeight)),
+                      .numRisers = double(RiserCount::whole(height, m_actualRiserHeight)),
                       .numberAsked = double(m_numberOfRisersAsked),
                       .givenRiserHeight = cell ? cell->getGivenRiserHeight() : 0};
 }
 
 void StairsElement::rememberRisers() {
-  const std::optional<RisersBefore> risers = describeRisers();
+  const std::optional<RisersBefore> risers = describeRisers(m_stairsHeight);
   if (!risers) return;
   preTouchElement();
   appendToMemory(m_risersBefore, *risers);
 }
 
-bool StairsElement::returnToRisersBefore() {
-  const std::optional<RisersBefore> risers = describeRisers();
+bool StairsElement::returnToRisersBefore(double height) {
+  const std::optional<RisersBefore> risers = describeRisers(height);
   int i = risers ? m_risersBefore.count() : 0;
   while (i > 0 && !m_risersBefore[i - 1].looksLike(*risers)) --i;
   if (i == 0) return false;
@@ -248,11 +249,10 @@ void StairsElement::countBy(int numberAsked, double givenRiserHeight) {
   if (auto* cell = getCellForWrite<MultistoryStairsDataCell>()) cell->setGivenRiserHeight(givenRiserHeight);
 }
 
-void StairsElement::forgetRisers() {
+void StairsElement::takeHeightOfFlights(double height) {
+  rememberRisers();
   countBy(0, 0);
-  if (m_risersBefore.empty()) return;
-  preTouchElement();
-  m_risersBefore.clear();
+  returnToRisersBefore(height);
 }
 
 double StairsElement::getGivenRiserHeight() const {
@@ -262,7 +262,9 @@ double StairsElement::getGivenRiserHeight() const {
 
 void StairsElement::setActualRiserHeight(double height) {
   changeRiserHeight(height);
-  forgetRisers();
+  countBy(0, 0);
+  preTouchElement();
+  m_risersBefore.clear();
 }
 
 void StairsElement::changeRiserHeight(double height) {

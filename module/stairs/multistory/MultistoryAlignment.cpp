@@ -257,7 +257,9 @@ void MultistoryStairsUtils::adjustStairsOffset2MeetStairsHeight(ADocument* aDoc,
   const double shift = useLevel ? baseLevel->getElevation() - elevation : 0;
   const double atTop = top - stairs->getStairsTopElevation() + shift;
   const double atBottom = bottom - stairs->getStairsBottomElevation() + shift;
-  if (std::abs(atTop - atBottom) > almostZero) stairs->forgetRisers();
+  if (std::abs(atTop - atBottom) > almostZero)
+    stairs->takeHeightOfFlights(stairs->getStairsTopElevation() - stairs->getStairsBottomElevation() + atTop -
+                                atBottom);
 
   if (std::abs(atTop) > almostZero) stairs->setTopLevelOffset_(stairs->getTopLevelOffset() + atTop);
   if (std::abs(atBottom) <= almostZero) return;

@@ -81,6 +81,24 @@ TEST(MultistoryLevels, AStoreyThatWasDividedForAWhileComesBackToItsFlights) {
   }
 }
 
+// Editing a flight to and fro does not make them its own.
+TEST(MultistoryLevels, AStoreyThatIsEditedAtAnotherHeightComesBackToItsFlights) {
+  Tower tower({20});
+  auto& type = *tower.document.get<StairsType>(tower.stairs().getTypeId());
+  tower.change([&] { type.setMaxRiserHeight(tower.stairs().getActualRiserHeight()); });
+  const std::string before = describe(tower.stairs());
+  tower.change([&] { tower.level(tower.ground).setElevation(-0.1); });
+  EXPECT_EQ(tower.stairs().getActualNumberOfRisers(), 19);
+  for (const bool endsWithRiser : {false, true}) {
+    StairsEditScope edit(&tower.document, "Stairs");
+    edit.start(tower.stairsId);
+    tower.edit([&] { tower.run(1).setEndWithRiser(endsWithRiser); });
+    EXPECT_EQ(edit.commit(), ErrCode::ok);
+  }
+  tower.change([&] { tower.level(tower.ground).setElevation(0); });
+  EXPECT_EQ(describe(tower.stairs()), before);
+}
+
 // The last of three flights gives up all its risers, so that the one before it ends as high.
 TEST(MultistoryLevels, ALowStoreyThatGrowsGetsItsLastFlightBack) {
   using enum FlightPlan::Turn;
