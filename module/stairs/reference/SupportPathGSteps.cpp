@@ -116,7 +116,29 @@ const char* generateSidePaths(StairsRun& run, GeomGenerator& generator) {
   return run.giveOverridesToRedrawnLines() ? generateSidePaths(run, generator) : nullptr;
 }
 
+// The curves of a drawn flight are numbered from the number of its paths on, and its paths from the left. Those of a
+// straight or round flight that becomes a drawn one were numbered from 0 on, and from the right.
+void keepIdsOfMiddlePaths(const StairsRun& run, GeomGenerator& generator) {
+  const OwnerArr<CurveLoop>& paths = run.getAllIntermediateSupportPathCurveLoops();
+  CurveHist first;
+  if (!run.isSketchedRun() || paths.empty() || paths[0]->isEmpty() ||
+      generator.getCurveHistForId(static_cast<int>(paths[0]->first()->getId()), first))
+    return;
+  const bool wasDrawn = first.second > 0;
+  if (!wasDrawn && paths[0]->numCurves() > 1) return;  // a winder gets other pieces
+  const int shift = run.getIntermediateSupportNumber() - first.second, last = paths.count() - 1;
+  std::vector<std::pair<CurveHist, CurveHist>> changes;
+  for (const auto& [id, before] : MatchingCurveHistTableIter(generator, {CurveHistType::middleSupportPath})) {
+    CurveHist after = before;
+    after.second += shift;
+    if (const int path = before.first - first.first; !wasDrawn && path <= last) after.first = first.first + last - path;
+    changes.emplace_back(before, after);
+  }
+  generator.replaceCurveHists(changes);
+}
+
 const char* generateIntermediatePaths(StairsRun& run, GeomGenerator& generator) {
+  keepIdsOfMiddlePaths(run, generator);
   run.deleteAllIntermediateSupportPathCurveLoops();
   const StairsElement* stairs = run.getStairs();
   if (!stairs) return "No stairs.";

@@ -527,6 +527,31 @@ TEST_F(WinderSupports, EachKeepsItsPlaceWhenTheStairsIsFlipped) {
   }
 }
 
+TEST_F(WinderSupports, ThoseBetweenTheSidesStayWhenTheirFlightBecomesADrawnOne) {
+  const auto setNumber = [&](int number) { edit([&] { type().setNumberOfIntermediateSupports(number); }); };
+  edit([&] { type().setHasIntermediateSupport(true); });
+  setNumber(3);
+  StairsRun& run = addRun({}, {7, 0, 0});
+  const auto findPlaces = [&] {
+    std::map<ElementId, double> places;
+    for (const ElementId id : run.getSupportsOfSide(2))
+      places[id] = document.get<StairsSupport>(id)->getHostRefCrv()->getEnd(0).y;
+    return places;
+  };
+  const std::map<ElementId, double> before = findPlaces();
+  edit([&] { run.convertToSketched(&document); });
+  const auto expectSame = [&](const char* when) {
+    const std::map<ElementId, double> now = findPlaces();
+    ASSERT_EQ(now.size(), before.size()) << when;
+    for (const auto& [id, place] : before) EXPECT_NEAR(now.contains(id) ? now.at(id) : 1e9, place, 1e-6) << when;
+  };
+  expectSame("drawn");
+  setNumber(4);
+  for (const auto& [id, place] : before) EXPECT_TRUE(document.getElement(id)) << "one more";
+  setNumber(3);
+  expectSame("as many again");
+}
+
 TEST_F(SupportLife, TheyStayBesideASketchedLandingAndOnAFlippedStairs) {
   const double volume = UnitedSupports(stairs()).volume;
   change([&] { EXPECT_EQ(landing(0).convertToSketched(&document), ErrCode::ok); });
