@@ -121,6 +121,9 @@ MaybeChange raiseStringer(const Situation& situation) {
   const CurveElem* line = someBoundary(situation);
   const auto* stairs = theOlderStairs(situation.document, true);
   if (!line || !stairs->hasAnyStringers()) return {};
+  int slopeType = 0;
+  double old = 0;
+  stairs->getStringerCurveOverride(line->getId(), &slopeType, &old);
   const auto raise = [id = line->getId()](double height) {
     return [=](Stairs_Legacy& it) {
       it.getSketch()->startEditing();
@@ -128,7 +131,7 @@ MaybeChange raiseStringer(const Situation& situation) {
       refuseOn(StairsSketcher(it).finish());
     };
   };
-  return change<Stairs_Legacy>(stairs, raise(0.2), raise(0));
+  return change<Stairs_Legacy>(stairs, raise(old + 0.2), raise(old));
 }
 
 template <std::int64_t parameter>
