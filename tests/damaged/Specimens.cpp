@@ -236,6 +236,10 @@ std::string railingsOnHosts() {
   const CurveLoop onHill = polyline({{4, 3, 0}, {6, 3, 0}});
   BaseRailing::create(&document, &onHill, railing.getTypeId(), level)
       ->setHostId(document.addElement(makeOwner<SiteSurface>(&document, hill)));
+  document.regenerate();
+  OwnerArr<GCurve> extensions;
+  extensions.append(makeOwner<GLine>(XYZ(1, 0, 0), XYZ()));
+  keepRailExtensions(*document.all<ContinuousRail>()[0], std::move(extensions));  // as of a ring
   return committed(document, transaction);
 }
 

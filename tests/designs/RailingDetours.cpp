@@ -178,17 +178,12 @@ MaybeChange dragCorner(const Situation& situation) {
   return change<BaseRailing>(railing, redraw(dragged), redraw(lines));
 }
 
-// Another line at its beginning, round a corner.
-MaybeChange addLine(const Situation& situation) {
-  const auto* railing = someDrawnRailing(situation);
-  const std::vector<DrawnLine> lines = findStraightLines(railing);
-  if (lines.empty()) return {};
-  const XYZ start = lines[0].from, side = asUnitOrZero(vecCross(zAxis, lines[0].to - start)) * 2;
+MaybeChange drawAnotherLine(const BaseRailing& railing, const XYZ& from, const XYZ& to) {
   return change<BaseRailing>(
-      railing,
+      &railing,
       [=](BaseRailing& it) {
         it.getSketch()->startEditing();
-        it.getSketch()->drawCurve(makeOwner<GLine>(start + side, start));
+        it.getSketch()->drawCurve(makeOwner<GLine>(from, to));
         refuseOn(it.getSketch()->finishEditing());
       },
       [=](BaseRailing& it) {
@@ -196,6 +191,23 @@ MaybeChange addLine(const Situation& situation) {
         it.getDocument()->deleteElementAndChildren(it.getSketch()->getAllElements().back());
         refuseOn(it.getSketch()->finishEditing());
       });
+}
+
+// At its beginning, round a corner.
+MaybeChange addLine(const Situation& situation) {
+  const auto* railing = someDrawnRailing(situation);
+  const std::vector<DrawnLine> lines = findStraightLines(railing);
+  if (lines.empty()) return {};
+  const XYZ start = lines[0].from, side = asUnitOrZero(vecCross(zAxis, lines[0].to - start)) * 2;
+  return drawAnotherLine(*railing, start + side, start);
+}
+
+// From its end to its beginning.
+MaybeChange closePath(const Situation& situation) {
+  const auto* railing = situation.design.element == Design::RailingsOnly ? someDrawnRailing(situation) : nullptr;
+  const Owner<CurveLoop> path = railing ? railing->getPathLoop(false, true) : nullptr;
+  if (!path || path->numCurves() < 2 || !path->isOpen()) return {};
+  return drawAnotherLine(*railing, path->last()->getEnd(1), path->first()->getEnd(0));
 }
 
 // Along its first line, so that it stays at the side of a flight.
@@ -238,6 +250,7 @@ std::vector<Detour> railingDetours() {
       {"length of a drawn railing", drawDrawnLonger, LastBackFirst},
       {"corner of a drawn railing", dragCorner, LastBackFirst},
       {"another line of a drawn railing", addLine, LastBackFirst},
+      {"open end of a drawn railing", closePath, LastBackFirst},
       {"length of a railing of a stairs", takeRailingFromStairs, Alone, false, "it no longer follows the stairs"},
       {"number of railings", deleteLast<BaseRailing>, Alone, false, "a new one is drawn by hand"},
       {"one railing", splitRailing, Alone, false, "two pieces stay two"},

@@ -169,6 +169,7 @@ bool ContinuousRail::isBeingSketched() const {
 void ContinuousRail::reset() {
   ContinuousRailJoinInfoCell::resetCell(this);
   forgetWaitingRailJoins(*this);
+  forgetWaitingRailExtensions(*this);
   clearRailSupportOverrides();
   setSystemGenerated(true);
 }

@@ -30,6 +30,12 @@ class WaitingRailJoinsCell : public Cell {
   ContinuousRailJoinInfoCell::JoinInfos m_joins;  // by the fake tags of their curves
 };
 
+class WaitingRailExtensionsCell : public Cell {
+  RUNTIME_CLASS(WaitingRailExtensionsCell, Cell)
+ public:
+  OwnerArr<GCurve> m_extensions;
+};
+
 int getFakeTag(const RailPathCurveData& data) {
   return RailPathCurveData::getFakeTagForType(data.getType(), data.getTag());
 }
@@ -76,6 +82,7 @@ void replaceExtensions(const ContinuousRail& rail, Path3d& path, const OwnerArr<
 }  // namespace
 
 RUNTIME_CLASS_IMPL(WaitingRailJoinsCell, 1, makeADDEntry("m_joins", &Self::m_joins))
+RUNTIME_CLASS_IMPL(WaitingRailExtensionsCell, 1, makeADDEntry("m_extensions", &Self::m_extensions))
 
 ContinuousRailJoinInfoCell::JoinInfos collectRailJoins(const ContinuousRail& rail) {
   const auto* waiting = rail.getCell<WaitingRailJoinsCell>();
@@ -108,6 +115,24 @@ void giveRailJoins(ContinuousRail& rail, const ContinuousRailJoinInfoCell::JoinI
 
 void forgetWaitingRailJoins(ContinuousRail& rail) {
   if (rail.getCell<WaitingRailJoinsCell>()) rail.removeCell(WaitingRailJoinsCell::s_GetARunTimeClass());
+}
+
+void keepRailExtensions(ContinuousRail& rail, OwnerArr<GCurve> extensions) {
+  forgetWaitingRailExtensions(rail);
+  auto cell = makeOwner<WaitingRailExtensionsCell>();
+  cell->m_extensions = std::move(extensions);
+  rail.addCell(std::move(cell));
+}
+
+void giveWaitingRailExtensions(ContinuousRail& rail) {
+  const auto* cell = rail.getCell<WaitingRailExtensionsCell>();
+  if (!cell) return;
+  replaceExtensions(rail, *rail.getPath3d(), cell->m_extensions);
+  forgetWaitingRailExtensions(rail);
+}
+
+void forgetWaitingRailExtensions(ContinuousRail& rail) {
+  if (rail.getCell<WaitingRailExtensionsCell>()) rail.removeCell(WaitingRailExtensionsCell::s_GetARunTimeClass());
 }
 
 RailSupportKeepsake::RailSupportKeepsake(const ContinuousRail& rail, const FamilyInstance& support, int position)

@@ -9,6 +9,12 @@ ContinuousRailJoinInfoCell::JoinInfos collectRailJoins(const ContinuousRail& rai
 void giveRailJoins(ContinuousRail& rail, const ContinuousRailJoinInfoCell::JoinInfos& joins);
 void forgetWaitingRailJoins(ContinuousRail& rail);
 
+// The extensions of an edited rail wait while its path is a ring, in the upright planes at the ends of the path and
+// with fake tags as ids.
+void keepRailExtensions(ContinuousRail& rail, OwnerArr<GCurve> extensions);
+void giveWaitingRailExtensions(ContinuousRail& rail);
+void forgetWaitingRailExtensions(ContinuousRail& rail);
+
 // What the user gave to a support whose place on the rail is gone.
 struct RailSupportKeepsake {
   RUNTIME_RECORD(RailSupportKeepsake, NoBase)

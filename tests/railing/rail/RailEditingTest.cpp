@@ -57,6 +57,28 @@ TEST_F(RailEditingTest, EditedExtensionsMoveWithTheEndsUntilTheRailIsReset) {
   EXPECT_EQ(path(), "(5,2,3)-(5,5,3)-(5,9,3)-(5,12,3)");
 }
 
+TEST_F(RailEditingTest, EditedExtensionsWaitWhileThePathIsARing) {
+  start();
+  drawStartExtension({-2, 0, 2}, {0, 0, 3});
+  finish();
+  const std::string edited = portray();
+  const std::vector<XYZ> open{{0, 0, 0}, {10, 0, 0}, {10, 6, 0}};
+  const auto close = [&] {
+    edit([&] { setPath({{0, 0, 0}, {10, 0, 0}, {10, 6, 0}, {0, 0, 0}}); });
+    EXPECT_EQ(path(), "(0,0,3)-(10,0,3)-(10,6,3)-(0,0,3)");
+  };
+  for (int i = 0; i < 2; ++i) {
+    close();
+    edit([&] { rail().getTypeFW()->setFilletRadius(0.1 * i); });
+    edit([&] { setPath(open); });
+    EXPECT_EQ(portray(), edited);
+  }
+  close();
+  edit([&] { railing().reset(); });
+  edit([&] { setPath(open); });
+  EXPECT_EQ(path(), asGenerated);
+}
+
 TEST_F(RailEditingTest, ARoundedCornerStaysWhenTheRailingGetsAHostOrALongerPath) {
   edit([&] { extendBothEnds(0); });
   edit([&] { setPath({{0, 0, 0}, {10, 0, 0}, {10, 6, 0}, {4, 6, 0}}); });
