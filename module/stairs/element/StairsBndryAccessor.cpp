@@ -202,17 +202,30 @@ StairsBndryAccessor::Unit StairsBndryAccessor::makeUnit(const BndryNode& node, c
   return unit;
 }
 
+// By a hair. A line that has a corner behind it keeps its direction, lest it turn a little into the next side.
+static void moveEnd(CurveLoop& edges, int end, const XYZ& point) {
+  const int count = edges.numCurves();
+  GCurve& edge = *edges.getCurve(end ? count - 1 : 0);
+  if (!isArcOrLine(edge)) return;
+  if (GCurve* before = count > 1 ? edges.getCurve(end ? count - 2 : 1) : nullptr;
+      before && as<GLine>(&edge) && isArcOrLine(*before)) {
+    const XYZ gap = point - edge.getEnd(end), along = edge.unitTangent(0, true);
+    edge.move(gap - along * vecDot(gap, along));
+    bendEnd(*before, end, edge.getEnd(1 - end));
+  }
+  bendEnd(edge, end, point);
+}
+
 // Where a run is wider than the landing that it meets, or turned a little against it, a piece of its end riser leads on
-// to the corner of that. Across a hair the next curve begins where this one ends: each of the two components is as
-// exact as a drawing.
-void StairsBndryAccessor::bridgeAlongRiser(Unit& unit, Unit& next, ElementId runId) const {
+// to the corner of that. Across a hair the edge of the landing ends at the side of the run, for each of the two is as
+// exact as a drawing: a side that left the run by that hair would miss its steps.
+void StairsBndryAccessor::bridgeAlongRiser(Unit& unit, Unit& next, ElementId runId, bool leadsToRun) const {
   const auto* run = get<StairsRun>(runId);
   if (!run || !unit.curves || unit.curves->isEmpty() || !next.curves || next.curves->isEmpty()) return;
   const XYZ from = unit.curves->last()->getEnd(1), to = next.curves->first()->getEnd(0);
   if (vecLength2d(to - from) < 2 * drawingTolerance) {
-    if (GCurve& first = *next.curves->first(); !coincideInPlan(from, to) && isArcOrLine(first))
-      bendEnd(first, 0, atHeight(from, to.z));
-    return;
+    if (coincideInPlan(from, to)) return;
+    return leadsToRun ? moveEnd(*unit.curves, 1, atHeight(to, from.z)) : moveEnd(*next.curves, 0, atHeight(from, to.z));
   }
   Owner<CurveLoop> first, last;
   run->getFirstAndLastRiserCuves(&first, &last);
@@ -243,7 +256,8 @@ OwnerArr<CurveLoop> StairsBndryAccessor::convertNodesToCurveLoop(bool flat, Arr<
       units.push_back(makeUnit(nodes[k], nodes[(k + 1) % nodes.size()], flat));
     for (std::size_t k = 0; k < nodes.size(); ++k)
       if (const std::size_t next = (k + 1) % nodes.size(); nodes[k].m_compId != nodes[next].m_compId)
-        for (const std::size_t run : {k, next}) bridgeAlongRiser(units[k], units[next], nodes[run].m_compId);
+        for (const std::size_t run : {k, next})
+          bridgeAlongRiser(units[k], units[next], nodes[run].m_compId, run == next);
     for (std::size_t k = 0; k < nodes.size(); ++k) {
       Unit& unit = units[k];
       if (!unit.curves || unit.curves->isEmpty()) {

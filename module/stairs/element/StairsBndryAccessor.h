@@ -59,7 +59,7 @@ class StairsBndryAccessor {
   std::optional<Place> findPlaceAfterLanding(const StairsLanding& landing, const BndryNode& current) const;
   void startAtBottomRun(Nodes& loop) const;
   Unit makeUnit(const BndryNode& node, const BndryNode& next, bool flat) const;
-  void bridgeAlongRiser(Unit& unit, Unit& next, ElementId run) const;
+  void bridgeAlongRiser(Unit& unit, Unit& next, ElementId run, bool leadsToRun) const;
   OwnerArr<CurveLoop> convertNodesToCurveLoop(bool flat, Arr<Nodes> nodeLoops, Arr<Arr<RiserRange>>* riserRanges);
 
   const StairsElement* m_stairsElem;

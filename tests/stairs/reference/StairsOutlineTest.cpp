@@ -1,4 +1,5 @@
 #include "Tarvek/Vectors.h"
+#include "TolvaneDB/MoveElements.h"
 #include "layout/StairsContourLoop.h"
 #include "stairs/element/StairsBndryAccessor.h"
 #include "stairs/reference/ReferenceFixture.h"
@@ -126,6 +127,23 @@ TEST_F(ReferenceTest, ABrokenJoinLeavesNoOutline) {
     EXPECT_TRUE(accessor.getCrvHostIdArrArr().empty());
   });
   EXPECT_TRUE(StairsBndryAccessor(nullptr).getBoundaryCurveLoops(true, nullptr).empty());
+}
+
+// Else it would miss the steps of a long run, and its railing the height of all that lies below them.
+TEST_F(ReferenceTest, ARailingPathKeepsToARunAHairBesideTheEdgeOfItsLanding) {
+  build(Shape::LShape);
+  edit([&] {
+    EXPECT_EQ(landing().convertToSketched(document.get()), ErrCode::ok);
+    EXPECT_EQ(transformElements(*document, {runIds[1]}, {.origin = {-0.01, 0, 0}}), ErrCode::ok);
+  });
+  finishStairs();
+  const OwnerArr<CurveLoop>& paths = stairs().getStairsRailingPaths();
+  const CurveLoop& outer = **std::ranges::max_element(paths, {}, [](const auto& path) { return path->numCurves(); });
+  EXPECT_EQ(outer.numCurves(), 4);
+  for (const Owner<GCurve>& side : outer.getCurveArray()) {
+    const XYZ way = side->getEnd(1) - side->getEnd(0);
+    EXPECT_LT(std::min(std::abs(way.x), std::abs(way.y)), 1e-9) << show(outer);
+  }
 }
 
 TEST_F(ReferenceTest, ALandingAloneIsItsOwnOutline) {
