@@ -25,6 +25,7 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsRailings.h"
 #include "stairs/element/StairsUtils.h"
+#include "stairs/run/StairsRun.h"
 
 // The host of a railing, and its registration at a railing path of that host.
 
@@ -86,13 +87,15 @@ std::optional<PlaceOnStairs> BaseRailing::findPlaceOnStairs() const {
   const auto footings = sketch.place(curves, stand);
   PlaceOnStairs place = sketch.findPlace(footings, ids);
   const std::optional<PlaceOnStairs> last = isRegisteredRailing() ? std::nullopt : getPlaceOnStairs();
-  place.m_isBeside = place.m_isBeside && last && last->m_isBeside;
+  place.m_isBeside = last && last->m_isBeside;
   if (!last) return place;
-  // It keeps them until a curve goes on along its own one, as round a spiral.
+  // Curves keep their flights wherever they had to go. Along one that passes over itself they may go on to another
+  // turn.
   for (std::size_t i = 0; i < ids.size(); ++i) {
     const auto own = std::ranges::find(last->m_curves, ids[i], &CurveOnStairs::m_curve);
-    if (own == last->m_curves.end() || (last->m_isBeside && footings[i].components.empty())) continue;
-    if (!std::ranges::count(footings[i].components, own->m_component) ||
+    if (own == last->m_curves.end()) continue;
+    const auto* run = getOther<StairsRun>(own->m_component);
+    if (!run || run->isStraightRun() || !std::ranges::count(footings[i].components, run->getId()) ||
         !sketch.goesOnFrom(stand.home[i], *curves[i], footings[i]))
       place.m_curves[i] = *own;
   }

@@ -12,13 +12,14 @@
 #include "stairs/component/StairsComponentElevationData.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/landing/StairsLanding.h"
+#include "stairs/run/StairsRun.h"
 
 // A railing has the heights of the run or landing under its sketch, and goes on from there to what begins at the height
 // to which it has come; beside the stairs it is level. Where flights lie above or beside each other several such walks
 // fit: then the one counts that passes the host and has most of the curves where they last lay, else the nearest to
 // that. Of a new sketch that is not known; when it does not pass its host it lies near the height of that. It goes on
 // past as many of its corners as it can, and lies on the lowest flights that fit. One that leaves its flights stays
-// beside them, rather than go to another storey where only an end of it meets a landing.
+// beside them, rather than go to another storey, until it is well away and lies on that with half of its length.
 
 namespace {
 
@@ -261,7 +262,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
   if (best >= 0 && !stand.home.empty() && walks[best].atHome == 0 && walks[best].findGap(*known) > storeyApart) {
     double length = 0;
     for (const GCurve* curve : curves) length += curve->getEndParam(1) - curve->getEndParam(0);
-    if (walks[best].length < length / 2) best = -1;
+    if (walks[best].length < length / 2 || isNextTo(curves, *known)) best = -1;
   }
   std::vector<Stretch> way;
   for (; best >= 0; best = walks[best].before) way.push_back(std::move(stretches[walks[best].last]));
@@ -297,6 +298,25 @@ void SketchOnStairs::leadSlopesOut(std::span<Stretch> way, double curveEnd, bool
 }
 
 // -- Where it last lay
+
+// A middle of a curve lies beside a flight at those heights.
+bool SketchOnStairs::isNextTo(const Arr<const GCurve*>& curves, const Interval& heights) const {
+  constexpr double reach = 1;  // feet
+  return std::ranges::any_of(m_components, [&](const auto& each) {
+    const auto* run = as<StairsRun>(each.second.element);
+    if (!run || run->getMinHeight() > heights.end - m_riserHeight ||
+        run->getTopElevation() < heights.start + m_riserHeight)
+      return false;
+    const Owner<CurveLoop> path = run->getStairsPath();
+    return path && std::ranges::any_of(curves, [&](const GCurve* curve) {
+             const XYZ middle = curve->evaluate(0.5, true);
+             return std::ranges::any_of(path->getCurveArray(), [&](const auto& line) {
+               return line->closestPoint(atHeight(middle, line->getEnd(0).z), false).distance <
+                      run->getActualRunWidth() / 2 + reach;
+             });
+           });
+  });
+}
 
 // The length of the line there, or a riser beside.
 double SketchOnStairs::measureAt(const HeightLine& line, const Interval& heights) const {

@@ -91,6 +91,7 @@ class SketchOnStairs {
   bool leadsTo(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) const;
   std::vector<Stretch> findAllStretches(const Arr<const GCurve*>& curves);
   static bool isCornerBetween(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to);
+  bool isNextTo(const Arr<const GCurve*>& curves, const Interval& heights) const;
   double measureAt(const HeightLine& line, const Interval& heights) const;
   double findLevelBeside(const Arr<const GCurve*>& curves, const Stand& stand);
   std::vector<Stretch> findWalk(const Arr<const GCurve*>& curves, const Stand& stand);

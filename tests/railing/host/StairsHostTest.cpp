@@ -426,6 +426,22 @@ TEST_F(StairsHostTest, ALineThatComesToLieBesideAFlightTakesItsLowerEnd) {
   }
 }
 
+// The wider flight above still passes over it.
+TEST_F(StairsHostTest, ALineThatIsNudgedOffItsFlightStaysOnItsStorey) {
+  const std::array runs{addRun({0, 0, 0}, {5, 0, 0}).getId(), addRun({5, 5, 3}, {0, 5, 3}).getId(),
+                        addRun({0, 0, 6}, {5, 0, 6}).getId()};
+  for (const std::size_t i : {1, 2})
+    edit([&] { StairsLanding::createAutomaticLanding(&document, runs[i - 1], runs[i]); });
+  edit([&] { document.get<StairsRun>(runs[2])->setActualRunWidth(4); });
+  scope->commit();
+  const GLine line({0, 1.7, 0}, {5, 1.7, 0});
+  const auto findHeight = [&](const Interval& home) {
+    return SketchOnStairs(*stairs).place({&line}, {stairs->getId(), {home}})[0].heights.back().height;
+  };
+  EXPECT_LE(findHeight({0.5, 3}), 3);
+  EXPECT_NEAR(findHeight({6.5, 9}), 9, 1e-9);
+}
+
 // A guard at the foot, which ends under the other leg.
 TEST_F(StairsHostTest, ALineAcrossTheWellOfAWinderIsLevel) {
   addWinder(16, 3, false);
