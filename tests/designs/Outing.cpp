@@ -105,12 +105,7 @@ std::vector<const Detour*> Outing::findDetours() const {
   return found;
 }
 
-// A storey that is edited takes the height of its flights, and keeps their number of risers from then on, as it does
-// one that was tried out at another height.
 std::optional<Change> Outing::prepare(const Detour& detour, int choice) const {
-  const bool givesRisers = !detour.whyOneWay && (detour.company == Detour::Alone ||
-                                                 (detour.isInEditMode && detour.company != Detour::InAnyOrder));
-  if (givesRisers && m_document->all<MultistoryStairs>().count()) return {};
   return detour.prepare({*m_document, m_design, choice});
 }
 

@@ -124,10 +124,12 @@ XYZ findWayOf(const Pick& handle, StairsRun& run) {
                                                                                                   : XYZ(0.6, 0.8, 0);
 }
 
-// By a tread. A spiral comes back but for a hair, for its arrows turn with it.
+// By a tread. A spiral comes back but for a hair, for its arrows turn with it. A storey that is edited begins where its
+// lowest flight does from then on, which cannot be drawn down again.
 MaybeChange dragHandleOfFlight(const Situation& situation) {
   const auto [run, choice] = choosePart<StairsRun>(situation);
-  if (!run || !run->isCommonRun() || run->isSpiralRun()) return {};
+  if (!run || !run->isCommonRun() || run->isSpiralRun() || theStairs(situation)->getMultistoryStairsId().isValid())
+    return {};
   crs::Set<Pick> handles;
   run->getCommonRunCell()->getPicks4KnownShapeHandleCtrls(handles);
   const auto drag = [handle = handles[choice % handles.count()]](double treads) {
