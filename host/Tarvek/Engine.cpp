@@ -159,6 +159,7 @@ void takeParts(const ARuntimeClass* record, void* to, void* from) {
 
 void storeParts(const ARuntimeClass* record, const void* object, StoredObject& out) {
   const PartChain chain(record, object);
+  out.parts.reserve(chain.count());
   for (std::size_t i = chain.count(); i-- > 0;) {
     const ADDTable* table = chain[i].record->getFieldTable();
     if (!table) continue;

@@ -2,6 +2,11 @@
 
 #include <unordered_set>
 
+StoredName::StoredName() {
+  static const StoredName empty("");  // looked up once: trees make many
+  *this = empty;
+}
+
 StoredName::StoredName(std::string_view text) {
   static std::unordered_set<std::string> names;
   m_text = &*names.emplace(text).first;

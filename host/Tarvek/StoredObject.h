@@ -14,7 +14,7 @@ struct StoredPart;
 // tree cost nothing.
 class StoredName {
  public:
-  StoredName() : StoredName("") {}
+  StoredName();  // the empty one
   StoredName(const char* text) : StoredName(std::string_view(text)) {}
   explicit StoredName(std::string_view text);
   const std::string& text() const { return *m_text; }
