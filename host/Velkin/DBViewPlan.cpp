@@ -87,10 +87,10 @@ ViewCondition DBViewPlan::getConditionIn(const PlanViewRange& range, const Outli
 
 // What has no extent in the model decides for itself.
 bool DBViewPlan::isInRange(const Element& element) const {
-  Arr<PlanCut> regions;
-  if (getViewCondition(element, &regions) != ViewCondition::NotShown || !boxOf(element)) return true;
-  for (const PlanCut& region : regions)
-    if (region.condition != ViewCondition::NotShown) return true;
+  const std::optional<Outline> box = boxOf(element);
+  if (!box || getConditionIn(m_range, *box) != ViewCondition::NotShown) return true;
+  for (const PlanViewRange& range : getRangesOfRegionsOver(*box))
+    if (getConditionIn(range, *box) != ViewCondition::NotShown) return true;
   const Owner<ViewUpdateHelper> helper = ViewUpdateHelper::createHelper(&element);
   return helper && helper->alwaysUseViewSpecificPlanGRep();
 }
