@@ -43,6 +43,10 @@ ElementGroup* ElementGroup::create(ADocument* document, const ElementIdSet& memb
   return group;
 }
 
+bool ElementGroup::areAllPlaced(const ADocument& document) {
+  return std::ranges::all_of(document.all<ElementGroup>(), &ElementGroup::isPlaced);
+}
+
 // -- What a member knows
 
 ElementGroup* Element::getElementGroup() const {
@@ -58,7 +62,7 @@ bool Element::isLockedByGroupMembership() const {
 // What cannot live without a member, such as the rails of a railing, stands nowhere either.
 ElementId Element::getUnplacedOwnerId() const {
   const ADocument* document = getDocument();
-  if (!document || std::ranges::all_of(document->all<ElementGroup>(), &ElementGroup::isPlaced)) return invalidElementId;
+  if (!document || ElementGroup::areAllPlaced(*document)) return invalidElementId;
   ElementIdSet met{getId()};
   for (Arr<const Element*> open{this}; !open.empty();) {
     ElementIdSet parents;

@@ -14,6 +14,7 @@ class ElementGroup : public ElementType {
 
   // The members of an unplaced group are in no view, and stand on levels that are members too.
   bool isPlaced() const { return m_isPlaced; }
+  static bool areAllPlaced(const ADocument& document);
 
  private:
   bool m_isPlaced = true;

@@ -10,6 +10,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/EditModeMgr.h"
 #include "TolvaneDB/ElemRecAccess.h"
+#include "TolvaneDB/ElementGroup.h"
 #include "TolvaneDB/StyleSettings.h"
 
 RUNTIME_CLASS_IMPL(OverrideGraphicSettings, 1, makeADDEntry("cutPatternId", &Self::cutPatternId),
@@ -114,7 +115,8 @@ void DBView::setStyleOverride(ElementId id, ElementId style) {
 
 bool DBView::isElementVisible(ElementId id) const {
   const Element* element = getOtherElement(id);
-  if (!element || element->isInvisible() || element->isUnplaced_() || m_hiddenElements.contains(id)) return false;
+  if (!element || element->isInvisible() || m_hiddenElements.contains(id)) return false;
+  if ((!m_drawing || m_drawing->hasUnplacedGroups) && element->isUnplaced_()) return false;
   const ElementId ownerView = element->getOwnerDBViewId();
   return (!ownerView.isValid() || ownerView == getId() || ownerView == m_primaryViewId) &&
          !isCategoryHidden_(element->getCategoryId());
@@ -164,7 +166,7 @@ static void changeDrawnNodes(GNode& node, const Change& change, int instanceDept
 
 std::shared_ptr<GRep> DBView::getGRep_Impl(ElementId id) const {
   if (m_drawing)
-    if (const auto made = m_drawing->find(id); made != m_drawing->end()) return made->second;
+    if (const auto made = m_drawing->graphics.find(id); made != m_drawing->graphics.end()) return made->second;
   const Element* element = getOtherElement(id);
   std::shared_ptr<GRep> graphics(element ? generateGRepOf(*element).relinquish() : nullptr);
   if (graphics) {
@@ -182,17 +184,16 @@ std::shared_ptr<GRep> DBView::getGRep_Impl(ElementId id) const {
       });
     GOutliner::computeAndSetBBox(*graphics);
   }
-  if (m_drawing) m_drawing->emplace(id, graphics);
+  if (m_drawing) m_drawing->graphics.emplace(id, graphics);
   return graphics;
 }
 
 Owner<GRep> DBView::draw() const {
-  Drawing drawing;
-  const ScopedValue whileDrawing(m_drawing, &drawing);
-
   auto picture = makeOwner<GRep>();
   const ADocument* document = getDocAccess().getDocument();
   if (!document) return picture;
+  Drawing drawing{.hasUnplacedGroups = !ElementGroup::areAllPlaced(*document)};
+  const ScopedValue whileDrawing(m_drawing, &drawing);
   std::vector<const Element*> shown;
   for (const auto& [id, element] : document->elements())
     if (getGRep_Impl(id)) shown.push_back(element.get());
@@ -203,7 +204,7 @@ Owner<GRep> DBView::draw() const {
     if (!parents.empty()) element->tweakGRepsInView(*this, parents);
   }
   for (const Element* element : shown)
-    if (const GRep& graphics = *drawing.at(element->getId()); GOutliner::computeOutline(graphics))
+    if (const GRep& graphics = *drawing.graphics.at(element->getId()); GOutliner::computeOutline(graphics))
       picture->attachSubNode(graphics.copyObject());
   GOutliner::computeAndSetBBox(*picture);
   return picture;

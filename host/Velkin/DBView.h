@@ -94,7 +94,10 @@ class DBView : public Element {
   Err changeTypeIdImpl(ElementId id, ElementId*, bool) override;
 
  private:
-  using Drawing = std::map<ElementId, std::shared_ptr<GRep>>;
+  struct Drawing {
+    bool hasUnplacedGroups;  // without one no element is asked for its own, which looks at all groups
+    std::map<ElementId, std::shared_ptr<GRep>> graphics = {};
+  };
   void setHidden(ElementIdSet& ids, ElementId id, bool hidden);
   bool shows(const Element& element) const;
   Owner<GRep> generateGRepOf(const Element& element) const;
