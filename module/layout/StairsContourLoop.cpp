@@ -125,11 +125,14 @@ void StairsContourLoop::takeItems(OwnerArr<StairsContourItem> items) {
 
 void StairsContourLoop::buildTreadFace() {
   m_contour->updateOpenStatus();
+  m_isValid = true;
   if (m_isTread || m_isLanding) {
-    if (!m_contour->isValid())
+    const bool isSound = m_contour->isValid();
+    if (!isSound)
       warn("The StairsContourLoop is invalid.");
     else if (!m_contour->isCCW())
       warn("The StairsContourLoop is invalid because of the curve loop is not CCW.");
+    m_isValid = isSound && hasValidItems();
   }
   Owner<CurveLoop> edge = m_contour->copy();
   if (!m_items.empty() && m_items[0]) StairsGRepUtils::moveCurveLoopToElevation(edge.get(), m_items[0]->getHeight());
@@ -142,11 +145,6 @@ bool StairsContourLoop::hasValidItems() const {
   return m_items.count() >= 2 && std::ranges::all_of(m_items, [](const Owner<StairsContourItem>& item) {
            return item && isUsable(item->getRiserCurves()) && isUsableOrEmpty(item->getBoundaryCurves());
          });
-}
-
-bool StairsContourLoop::isValid() const {
-  if (!m_isTread && !m_isLanding) return hasCurves(m_contour.get());
-  return isUsable(m_contour.get()) && hasValidItems();
 }
 
 double StairsContourLoop::getTreadHeight(bool* flat) const {

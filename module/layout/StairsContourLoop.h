@@ -30,7 +30,7 @@ class StairsContourLoop {
   // way around.
   StairsContourLoop(Owner<CurveLoop>& riser, double height1, Owner<CurveLoop>& outline, double height2);
 
-  bool isValid() const;
+  bool isValid() const { return m_isValid; }
   bool isTread() const { return m_isTread; }
   bool isLanding() const { return m_isLanding; }
   const OwnerArr<StairsContourItem>& getItems() const { return m_items; }
@@ -59,7 +59,7 @@ class StairsContourLoop {
   OwnerArr<StairsContourItem> m_items;
   int m_firstRiserNum = -1;
   double m_depthOfFace = 0;
-  bool m_isTread, m_isLanding;
+  bool m_isTread, m_isLanding, m_isValid = false;
   Owner<CurveLoop> m_contour;
   Owner<Geometry> m_geometry;  // holds the face
   const Face* m_treadFace = nullptr;
