@@ -8,10 +8,12 @@
 #include "TolvaneDB/ElemRecAccess.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/ParamBindings.h"
+#include "TolvaneDB/ParamEditing.h"
 #include "TolvaneDB/SketchHelper.h"
 #include "Velkin/DBView3d.h"
 #include "Velkin/MultiSketchElemEditMgr.h"
 #include "Velkin/SketchPlane.h"
+#include "frame/BuiltInParameters.h"
 #include "sweep/ProfileLoops.h"
 
 namespace {
@@ -77,6 +79,30 @@ TEST_F(RailEditingTest, EditedExtensionsWaitWhileThePathIsARing) {
   edit([&] { railing().reset(); });
   edit([&] { setPath(open); });
   EXPECT_EQ(path(), asGenerated);
+}
+
+struct ResettingRails : IFailuresPreprocessor {
+  int preprocessFailures(FailuresAccessor& accessor) override {
+    for (const FailureMessage* message : accessor.getFailureMessages())
+      if (accessor.resolveFailure(message, FailureResolutionType::ResetRails)) return 1;
+    return 0;
+  }
+};
+
+TEST_F(RailEditingTest, AnEditedRailFollowsItsTypeAgainWhenTheUserResetsIt) {
+  start();
+  drawStartExtension({-2, 0, 2}, {0, 0, 3});
+  finish();
+  edit([&] { MultiSketchElemEditMgr::setEdited(document, rail().getId()); });
+  const std::string before = portray();
+  Transaction transaction(&document, "longer extension");
+  transaction.getFailureHandlingOptions().setFailuresPreprocessor(makeOwner<ResettingRails>());
+  const ElementId length(RailTypeParameter::startExtensionLength);
+  EXPECT_EQ(editParameter(*rail().getTypeFW(), length, DoubleParameterValue(3), nullptr), ErrCode::ok);
+  EXPECT_EQ(transaction.commit(), TransactionStatus::Committed);
+  EXPECT_EQ(path(), "(-3,0,3)-(0,0,3)-(10,0,3)-(10,6,3)-(10,7,3)");
+  document.undo();
+  EXPECT_EQ(portray(), before);
 }
 
 TEST_F(RailEditingTest, ARoundedCornerStaysWhenTheRailingGetsAHostOrALongerPath) {
