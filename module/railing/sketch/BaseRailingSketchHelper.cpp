@@ -71,10 +71,9 @@ void BaseRailingSketchHelper::getSketchPlanePatchInfoImpl(int documentVersion, S
 
 void BaseRailingSketchHelper::startEditingUpdate() {
   BaseRailing& railing = getBaseRailing();
-  if (!railing.isRegisteredRailing()) railing.updatePlaceOnStairs();
-  if (!RailingHostHelper::create(&railing)->canRegisterRailing() || !railing.isRegisteredRailing()) return;
-  railing.backupLocation();
-  railing.makeRegistered(-1);
+  railing.backupLocation();  // none for one that has left its path, whatever an earlier edit kept
+  if (!railing.isRegisteredRailing()) return railing.updatePlaceOnStairs();
+  if (RailingHostHelper::create(&railing)->canRegisterRailing()) railing.makeRegistered(-1);
 }
 
 void BaseRailingSketchHelper::endEditingUpdate(ADocument*, bool) {

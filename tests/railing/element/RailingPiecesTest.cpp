@@ -58,6 +58,11 @@ class RailingPieces : public ShapedRunsTest {
   OwnerArr<GCurve> railOf(ElementId railing) {
     return document.get<ContinuousRail>(document.get<BaseRailing>(railing)->getTopRail())->getPath();
   }
+  std::string showRail(ElementId railing) {
+    std::string rail;
+    for (const Owner<GCurve>& curve : railOf(railing)) rail += show(curve->getEnd(0)) + show(curve->getEnd(1));
+    return rail;
+  }
   OwnerArr<GCurve> allRails() {
     OwnerArr<GCurve> rails;
     for (const BaseRailing* railing : document.all<BaseRailing>())
@@ -199,11 +204,6 @@ TEST_P(DrawnRailings, ComeBackToTheirFlightsFromDetours) {
         BaseRailing::create(&document, &drawn, defaultRailingType(document), stairs->getBaseLevelId())->setHostId(host);
       });
     }
-  const auto showRail = [&](ElementId id) {
-    std::string rail;
-    for (const Owner<GCurve>& curve : railOf(id)) rail += show(curve->getEnd(0)) + show(curve->getEnd(1));
-    return rail;
-  };
   StairsRun& first = *document.get<StairsRun>(stairs->getStairsRuns()[0]);
   const std::vector<XYZ> detours[] = {{{0.3, 0.2, 0}},           {{3, 0, 0}},  {{0, 3, 0}, {0.3, 0, 0}},
                                       {{0, -1, 0}, {0, -30, 0}}, {{-2, 3, 0}}, {{0.3, 0, 0}, {0.3, 0, 0}, {4, 1, 0}}};
@@ -217,6 +217,33 @@ TEST_P(DrawnRailings, ComeBackToTheirFlightsFromDetours) {
       change([&] { first.setActualRunWidth(3); });
       EXPECT_EQ(showRail(id), before) << show(detour.front());
     }
+}
+
+// They left the path of the stairs in a sketch, too, and lie beside it since.
+TEST_P(DrawnRailings, AreAsTheyWereAfterASketchEditThatChangesNothing) {
+  build(GetParam());
+  const auto editSketch = [&](ElementId railing, const std::function<void(Sketch&)>& work) {
+    change([&] {
+      Sketch& sketch = *document.get<BaseRailing>(railing)->getSketch();
+      sketch.startEditing();
+      work(sketch);
+      EXPECT_EQ(sketch.finishEditing(), ErrCode::ok);
+    });
+  };
+  for (const BaseRailing* railing : document.all<BaseRailing>())
+    editSketch(railing->getId(), [](Sketch& sketch) {
+      CurveElem& first = *sketch.getCurveElem(sketch.getAllElements().front());
+      CDUtil::setCurveEndParam(first, 0, first.getGeomCurve()->getEndParam(0) + 0.1);
+    });
+  for (const double width : {2.8, 2.5}) {
+    for (const ElementId run : stairs->getStairsRuns())
+      change([&] { document.get<StairsRun>(run)->setActualRunWidth(width); });
+    for (const BaseRailing* railing : document.all<BaseRailing>()) {
+      const std::string before = showRail(railing->getId());
+      editSketch(railing->getId(), [](Sketch&) {});
+      EXPECT_EQ(showRail(railing->getId()), before) << width;
+    }
+  }
 }
 
 INSTANTIATE_TEST_SUITE_P(Plans, DrawnRailings, testing::Values(Plan::Stacked, Plan::SquareSpiral, Plan::Spiral));
