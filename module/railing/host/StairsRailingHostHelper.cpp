@@ -110,15 +110,16 @@ std::optional<SurfaceHeight> StairsRailingHostHelper::getHostElevationAtPoint(co
                                                                               double lowerLimit, double upperLimit,
                                                                               const Geometry* hostGeometry) const {
   const double riser = getRiserHeight();
+  const double length = upperLimit - lowerLimit;
   const HostKind kind = getHostType().kind;
   const bool isWhole = kind == HostKind::Stairs;
-  const double below = kind == HostKind::Ramp ? upperLimit : farthestFoot;  // a ramp has no risers to go by
+  const double below = kind == HostKind::Ramp ? length : farthestFoot;  // a ramp has no risers to go by
   std::optional<SurfaceHeight> found = getStairsHeightAtPoint(
-      point, isWholeStairsOrRampHost(*this) ? Interval{point.z - below - almostZero, point.z + upperLimit - almostZero}
+      point, isWholeStairsOrRampHost(*this) ? Interval{point.z - below - almostZero, point.z + length - almostZero}
                                             : Interval{point.z - riser - almostZero, point.z + almostZero});
   if (found)
     found->angle = getSlopeAngleAlong(direction, point, *found);
-  else if (const auto hit = findUpperFace(hostGeometry, point, direction, upperLimit, riser, isWhole))
+  else if (const auto hit = findUpperFace(hostGeometry, point, direction, length, riser, isWhole))
     found = {hit->elevation, hit->getTilt()};
   if (found) found->elevation += lowerLimit - point.z;
   return found;

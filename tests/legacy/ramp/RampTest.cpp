@@ -179,6 +179,25 @@ TEST_F(Ramps, BalustersAreCutToTheSlope) {
   }
 }
 
+TEST_F(Ramps, BalustersThatEndAtARaisedPathAreCutToTheSlope) {
+  defaultRailingType(document);
+  drawStraight();
+  finish();
+  const BarRailingType type(document);
+  document.get<BaseRailingAttr>(type.id)->getBalusterPattern()->getBalusterForWrite(0)->setTopOffset(-type.railHeight);
+  BaseRailing& railing = *document.all<BaseRailing>()[0];
+  railing.changeTypeId(type.id);
+  railing.setRailCurveOverride(railing.getOverrideCurveElemId(0), RailingHeightCorrectionOption::Custom,
+                               RailingSlopeOption::ByHost, 0.2);
+  regenerate();
+  const std::vector<Baluster> bars = balustersOf(railing, type.bar);
+  EXPECT_GT(bars.size(), 20u);
+  for (const Baluster& bar : bars) {
+    EXPECT_NEAR(bar.foot.z, bar.foot.x / 12, 1e-6);
+    EXPECT_NEAR(std::abs(bar.bottomAngle), std::atan(1 / 12.), 1e-3) << bar.foot.x;
+  }
+}
+
 TEST_F(Ramps, BalustersOfOneLineOverRunsAndALandingStandOnEach) {
   defaultRailingType(document);
   sketch().run(GLine({0, 0, 0}, {8, 0, 0}));
