@@ -159,7 +159,7 @@ void editSketch(ADocument& document, ElementId id, const std::function<void(Sket
   refuseOn(sketch.finishEditing());
 }
 
-// One side outwards or inwards, with the risers that end on it.
+// One side outwards or inwards, with the risers that end on it. Those that end at its corners follow it by themselves.
 MaybeChange dragSideOfFlight(const Situation& situation) {
   const auto [run, choice] = choosePart<StairsRun>(situation);
   if (!run || !run->isSketchedRun()) return {};
@@ -176,7 +176,9 @@ MaybeChange dragSideOfFlight(const Situation& situation) {
         auto ends = document.get<CurveElem>(riser)->getGeomCurve()->getEnds();
         const XYZ across = asUnitOrZero(ends[1] - ends[0]);
         for (XYZ& end : ends)
-          if (line->closestPoint(end, false).distance < 1e-3)
+          if (line->closestPoint(end, false).distance < 1e-3 &&
+              std::ranges::none_of(line->getEnds(),
+                                   [&](const XYZ& corner) { return vecLength2d(corner - end) < 1e-3; }))
             end += across * (vecCross2d(by.origin, along) / vecCross2d(across, along));
         CDUtil::setLineEnds(*document.get<CurveElem>(riser), ends[0], ends[1]);
       }
