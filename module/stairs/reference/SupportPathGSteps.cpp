@@ -8,6 +8,7 @@
 #include "frame/PostFailure.h"
 #include "frame/Warn.h"
 #include "layout/RiserCurves.h"
+#include "stairs/element/StairsEdge.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/landing/StairsLanding.h"
@@ -116,24 +117,48 @@ const char* generateSidePaths(StairsRun& run, GeomGenerator& generator) {
   return run.giveOverridesToRedrawnLines() ? generateSidePaths(run, generator) : nullptr;
 }
 
-// The curves of a drawn flight are numbered from the number of its paths on, and its paths from the left. Those of a
-// straight or round flight that becomes a drawn one were numbered from 0 on, and from the right.
-void keepIdsOfMiddlePaths(const StairsRun& run, GeomGenerator& generator) {
-  const OwnerArr<CurveLoop>& paths = run.getAllIntermediateSupportPathCurveLoops();
-  CurveHist first;
-  if (!run.isSketchedRun() || paths.empty() || paths[0]->isEmpty() ||
-      generator.getCurveHistForId(static_cast<int>(paths[0]->first()->getId()), first))
-    return;
-  const bool wasDrawn = first.second > 0;
-  if (!wasDrawn && paths[0]->numCurves() > 1) return;  // a winder gets other pieces
-  const int shift = run.getIntermediateSupportNumber() - first.second, last = paths.count() - 1;
-  std::vector<std::pair<CurveHist, CurveHist>> changes;
-  for (const auto& [id, before] : MatchingCurveHistTableIter(generator, {CurveHistType::middleSupportPath})) {
-    CurveHist after = before;
-    after.second += shift;
-    if (const int path = before.first - first.first; !wasDrawn && path <= last) after.first = first.first + last - path;
-    changes.emplace_back(before, after);
+using ChangedHists = std::vector<std::pair<CurveHist, CurveHist>>;
+
+// A flight that becomes a drawn one gets other curves between its sides. The longest along a former one keeps its id.
+ChangedHists matchWithDrawnPaths(const StairsRun& run, const GeomGenerator& generator) {
+  const int count = run.getIntermediateSupportNumber();
+  LocalGeomGenerator drawnIds;
+  std::vector<StairsEdge> drawn;
+  for (int i = 0; i < count; ++i) {
+    Owner<CurveLoop> path;
+    if (run.getStairsRunCell()->generateMiddleSupportPathLoop(drawnIds, count, i, path) == ErrCode::ok && path)
+      for (const Owner<GCurve>& curve : path->getCurveArray()) drawn.emplace_back(*run.getStairs(), *curve);
   }
+  ChangedHists changes;
+  for (const Owner<CurveLoop>& path : run.getAllIntermediateSupportPathCurveLoops())
+    for (const Owner<GCurve>& curve : path->getCurveArray()) {
+      const StairsEdge former(*run.getStairs(), *curve);
+      const auto shareOf = [&](const StairsEdge& edge) { return edge.findShare(former); };
+      const auto longest = std::ranges::max_element(drawn, {}, shareOf);
+      CurveHist before, after;
+      if (longest == drawn.end() || shareOf(*longest) == 0 || generator.getCurveHistForId(former.m_id, before) ||
+          drawnIds.getCurveHistForId(longest->m_id, after))
+        continue;
+      changes.emplace_back(before, after);
+      drawn.erase(longest);
+    }
+  return changes;
+}
+
+// Those of a drawn flight are numbered from the number of its paths on, of any other from 0 on. What is known of them
+// also serves while there are none.
+void keepIdsOfMiddlePaths(const StairsRun& run, GeomGenerator& generator) {
+  const auto known = MatchingCurveHistTableIter(generator, {CurveHistType::middleSupportPath});
+  if (!run.isSketchedRun() || !run.getStairs() || known.empty()) return;
+  const auto placeOf = [](const auto& curve) { return std::pair(curve.hist.first, curve.hist.second); };
+  const int first = std::ranges::min(known, {}, placeOf).hist.second;
+  const int shift = run.getIntermediateSupportNumber() - first;
+  if (shift == 0) return;
+  ChangedHists changes;
+  if (first == 0) changes = matchWithDrawnPaths(run, generator);
+  for (const auto& [id, hist] : known)
+    if (std::ranges::find(changes, hist, &ChangedHists::value_type::first) == changes.end())
+      changes.emplace_back(hist, CurveHist{hist.type, hist.first, hist.second + shift});
   generator.replaceCurveHists(changes);
 }
 

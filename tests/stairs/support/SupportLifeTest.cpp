@@ -1,4 +1,6 @@
 // How supports come, follow their hosts, and go.
+#include "Lumora/CurveTools.h"
+#include "Orbisk/Plane.h"
 #include "Supports.h"
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/Deletion.h"
@@ -527,29 +529,55 @@ TEST_F(WinderSupports, EachKeepsItsPlaceWhenTheStairsIsFlipped) {
   }
 }
 
+// Also while there are none, and others than before when they come back.
 TEST_F(WinderSupports, ThoseBetweenTheSidesStayWhenTheirFlightBecomesADrawnOne) {
   const auto setNumber = [&](int number) { edit([&] { type().setNumberOfIntermediateSupports(number); }); };
+  const std::pair<const char*, std::function<StairsRun&()>> flights[] = {
+      {"straight",
+       [&]() -> StairsRun& {
+         return addRun({}, {7, 0, 0});
+       }},
+      {"spiral", [&]() -> StairsRun& { return addSpiral(5, 2); }},
+      {"winder", [&]() -> StairsRun& { return addWinder(12, 2, true); }},
+  };
   edit([&] { type().setHasIntermediateSupport(true); });
-  setNumber(3);
-  StairsRun& run = addRun({}, {7, 0, 0});
-  const auto findPlaces = [&] {
-    std::map<ElementId, double> places;
-    for (const ElementId id : run.getSupportsOfSide(2))
-      places[id] = document.get<StairsSupport>(id)->getHostRefCrv()->getEnd(0).y;
-    return places;
-  };
-  const std::map<ElementId, double> before = findPlaces();
-  edit([&] { run.convertToSketched(&document); });
-  const auto expectSame = [&](const char* when) {
-    const std::map<ElementId, double> now = findPlaces();
-    ASSERT_EQ(now.size(), before.size()) << when;
-    for (const auto& [id, place] : before) EXPECT_NEAR(now.contains(id) ? now.at(id) : 1e9, place, 1e-6) << when;
-  };
-  expectSame("drawn");
-  setNumber(4);
-  for (const auto& [id, place] : before) EXPECT_TRUE(document.getElement(id)) << "one more";
-  setNumber(3);
-  expectSame("as many again");
+  for (const auto& [name, add] : flights) {
+    setNumber(3);
+    StairsRun& run = add();
+    // By what the user gave them.
+    std::map<double, std::pair<ElementId, Owner<GCurve>>> before;
+    edit([&] {
+      for (const ElementId id : run.getSupportsOfSide(2)) {
+        auto& support = *document.get<StairsSupport>(id);
+        support.setVerticalOffset(0.01 * (before.size() + 1));
+        before[support.getVerticalOffset()] = {id, projectCurveOnToPlane(*support.getHostRefCrv(), Plane())};
+      }
+    });
+    const auto expectSame = [&](const char* when, bool isSameElement) {
+      std::size_t count = 0;
+      for (const ElementId id : run.getSupportsOfSide(2)) {
+        const auto& support = *document.get<StairsSupport>(id);
+        if (support.getVerticalOffset() == 0) continue;
+        ++count;
+        const auto& [element, curve] = before.at(support.getVerticalOffset());
+        const XYZ middle = atHeight(support.getHostRefCrv()->evaluate(0.5, true), 0);
+        EXPECT_LT(curve->closestPoint(middle, false).distance, 1e-6) << name << " " << when;
+        EXPECT_EQ(element == id, isSameElement) << name << " " << when;
+      }
+      EXPECT_EQ(count, before.size()) << name << " " << when;
+    };
+    edit([&] { run.convertToSketched(&document); });
+    expectSame("drawn", true);
+    setNumber(4);
+    setNumber(3);
+    expectSame("as many again", true);
+    edit([&] { type().setHasIntermediateSupport(false); });
+    setNumber(2);
+    edit([&] { type().setHasIntermediateSupport(true); });
+    setNumber(3);
+    expectSame("there again", false);
+    edit([&] { document.deleteElementAndChildren(run.getId()); });
+  }
 }
 
 TEST_F(SupportLife, TheyStayBesideASketchedLandingAndOnAFlippedStairs) {
