@@ -194,7 +194,7 @@ bool SketchOnStairs::isCornerBetween(const Arr<const GCurve*>& curves, const Str
 std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GCurve*>& curves, const Stand& stand) {
   const Component* host = getComponent(stand.host);
   std::vector<Stretch> stretches = findAllStretches(curves);
-  if (!stand.home.empty())
+  if (!stand.home.empty() && !stand.knowsMiddle)
     for (Stretch& stretch : stretches) stretch.atHome = measureAt(stretch.line, stand.home[stretch.curve]);
   std::vector<Walk> walks;  // the best to each stretch from each component where one begins
   const auto isRetrace = [&](int before, const Stretch& to) {
@@ -251,10 +251,14 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
       !stand.home.empty() ? std::optional(stand.findHomeOfAll())
       : host              ? std::optional(Interval{host->element->getMinHeight(), host->element->getTopElevation()})
                           : std::nullopt;
+  const auto findDistance = [&](const Walk& walk) {
+    return stand.knowsMiddle ? std::abs(walk.getMiddle() - known->start) : known ? walk.findGap(*known) : 0;
+  };
+  const double slack = stand.knowsMiddle ? 0 : m_riserHeight;
   const auto isBetter = [&](const Walk& walk, const Walk& other) {
     if ((walk.onHost > 0) != (other.onHost > 0)) return walk.onHost > 0;
-    const double nearer = known ? other.findGap(*known) - walk.findGap(*known) : 0;
-    return std::abs(nearer) > m_riserHeight + drawingTolerance ? nearer > 0 : walk.isBetterThan(other);
+    const double nearer = findDistance(other) - findDistance(walk);
+    return std::abs(nearer) > slack + drawingTolerance ? nearer > 0 : walk.isBetterThan(other);
   };
   int best = -1;
   for (int i = 0; i < std::ssize(walks); ++i)
@@ -419,6 +423,7 @@ SketchOnStairs::Stand SketchOnStairs::Stand::of(const BaseRailing& railing, cons
   } else if (const std::optional<PlaceOnStairs> place = railing.getPlaceOnStairs()) {
     for (const CurveOnStairs& curve : place->m_curves) add(curve.m_curve, curve.findElevations(stairs));
     stand.isBeside = place->m_isBeside;
+    stand.knowsMiddle = !railing.getCell<PlaceOnStairsCell>();
   }
   if (all.start > all.end) return stand;
   const bool knowsAny = std::ranges::any_of(curves, [&](ElementId id) { return homes.contains(id); });

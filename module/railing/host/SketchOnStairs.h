@@ -27,6 +27,7 @@ class SketchOnStairs {
     ElementId host;                   // the run or landing on which it stands, or the whole stairs
     std::vector<Interval> home = {};  // the heights at which each curve last lay; none of a new railing
     bool isBeside = false;            // see PlaceOnStairs
+    bool knowsMiddle = false;         // in place of the heights the middle of all, which an older document keeps
 
     // The curves of its path are those of these curve elements.
     static Stand of(const BaseRailing& railing, const Arr<ElementId>& curves);

@@ -258,6 +258,33 @@ TEST_F(RailingPieces, AreNotTakenForThatByTheFrameOfAFormerHost) {
   EXPECT_FALSE(railing.getPlaceOnStairs());
 }
 
+// It keeps only the middle height of all curves, in risers.
+TEST_F(RailingPieces, OfAnOlderDocumentComeBackToTheirFlights) {
+  build(Plan::Stacked);
+  const auto show = [&] {
+    std::string rails;
+    for (const BaseRailing* railing : document.all<BaseRailing>()) rails += showRail(railing->getId());
+    return rails;
+  };
+  for (BaseRailing* railing : document.all<BaseRailing>()) {
+    change([&] {
+      EXPECT_EQ(transformElements(document, {railing->getId()}, Trf{.origin = {1e-4, 0, 0}}), ErrCode::ok);
+    });
+    change([&] {
+      railing->setPlaceOnStairs({});
+      railing->setCoordinateSystem({{}, {}, {}, {0, 0, 9.5}});
+    });
+  }
+  const std::string before = show();
+  for (const double width : {2.5, 3.})
+    change([&] {
+      for (const ElementId run : stairs->getStairsRuns()) document.get<StairsRun>(run)->setActualRunWidth(width);
+    });
+  EXPECT_EQ(show(), before);
+  for (int i = 0; i < 2; ++i) change([&] { stairs->flip(&document); });
+  EXPECT_EQ(show(), before);
+}
+
 TEST_F(RailingPieces, StayOnTheTurnsOfARunThatIsFlippedAlone) {
   build(Plan::Spiral);
   const ElementId id = stairs->getId(), run = stairs->getStairsRuns()[0];
