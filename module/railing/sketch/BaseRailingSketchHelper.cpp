@@ -72,15 +72,22 @@ void BaseRailingSketchHelper::getSketchPlanePatchInfoImpl(int documentVersion, S
 void BaseRailingSketchHelper::startEditingUpdate() {
   BaseRailing& railing = getBaseRailing();
   railing.backupLocation();  // none for one that has left its path, whatever an earlier edit kept
-  if (!railing.isRegisteredRailing()) return railing.updatePlaceOnStairs();
-  if (RailingHostHelper::create(&railing)->canRegisterRailing()) railing.makeRegistered(-1);
+  railing.updatePlaceOnStairs();
+  if (railing.isRegisteredRailing() && RailingHostHelper::create(&railing)->canRegisterRailing())
+    railing.makeRegistered(-1);
 }
 
 void BaseRailingSketchHelper::endEditingUpdate(ADocument*, bool) {
   BaseRailing& railing = getBaseRailing();
-  if (!RailingHostHelper::create(&railing)->canRegisterRailing()) return;
-  if (railing.getRegisteredLocationBackup() >= 0) railing.makeRegistered(railing.getRegisteredLocationBackup());
-  if (railing.isRegisteredRailing() && !railing.isSketchUpToDate()) railing.unregisterRailing();
+  const int location = railing.getRegisteredLocationBackup();
+  if (location < 0 || !RailingHostHelper::create(&railing)->canRegisterRailing()) return;
+  railing.makeRegistered(location);
+  std::optional<PlaceOnStairs> place;
+  if (!railing.isSketchUpToDate()) {
+    place = railing.getPlaceOnStairs();  // on its path, to which it may be drawn back
+    railing.unregisterRailing();
+  }
+  railing.setPlaceOnStairs(place);
 }
 
 void BaseRailingSketchHelper::updateCurveAuxData(const UserElemCurveDataAccess& curve) const {

@@ -399,6 +399,26 @@ TEST_F(RailingPieces, StayOnTheWayRoundALandingWhenTheStairsIsFlipped) {
   }
 }
 
+// The inner one comes back along itself, and would fit the other way round.
+TEST_F(RailingPieces, AndWholesComeBackWithACornerThatIsDraggedBack) {
+  build(Plan::BackWithoutAWell);
+  for (BaseRailing* railing : document.all<BaseRailing>()) {
+    const std::string before = showRail(railing->getId());
+    Sketch& sketch = *railing->getSketch();
+    CurveElem &first = *sketch.getCurveElem(sketch.getAllElements()[0]),
+              &second = *sketch.getCurveElem(sketch.getAllElements()[1]);
+    const XYZ corner = first.getGeomCurve()->getEnd(1);
+    for (const XYZ& to : {corner + XYZ(0, -1.5, 0), corner})
+      change([&] {
+        sketch.startEditing();
+        CDUtil::setLineEnds(first, first.getGeomCurve()->getEnd(0), to);
+        CDUtil::setLineEnds(second, to, second.getGeomCurve()->getEnd(1));
+        EXPECT_EQ(sketch.finishEditing(), ErrCode::ok);
+      });
+    EXPECT_EQ(showRail(railing->getId()), before);
+  }
+}
+
 struct PieceMove {
   const char* name;
   Plan plan;
