@@ -494,9 +494,4 @@ Owner<Plane> makeSupportJoinTrimPlane(const SupportCurveEnd& self, const Support
   return makeOwner<Plane>(origin, self.end ? -zAxis : zAxis);
 }
 
-double getAngleToReach(const GCylindricalHelix& helix, int end, const XYZ& point) {
-  const double rise = std::abs(helix.getUpwardRise());
-  return rise < almostZero ? 0 : std::abs(point.z - helix.getEnd(end).z) / rise;
-}
-
 }  // namespace StairsSupportUtils

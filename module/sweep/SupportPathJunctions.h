@@ -110,7 +110,4 @@ bool leadsIntoCircle(const SupportCurveEnd& self, const SupportCurveEnd& other);
 // The level plane that keeps a sloped support from standing out below (end 0) or above (end 1) its neighbour, and from
 // cutting into a sloped one that runs back beside it; the normal points to what stays.
 Owner<Plane> makeSupportJoinTrimPlane(const SupportCurveEnd& self, const SupportCurveEnd& other);
-
-// The angle by which the helix must go on at that end to reach the height of the point.
-double getAngleToReach(const GCylindricalHelix& helix, int end, const XYZ& point);
 }  // namespace StairsSupportUtils

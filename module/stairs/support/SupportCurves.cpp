@@ -18,16 +18,6 @@ Owner<GCurve> makeSupportSideCurve(const GCurve& path, const ProfileBounds& sect
   return curve;
 }
 
-// Where a helix meets an arc, the helix goes on until it has the arc's height.
-std::optional<double> findSideEndParam(const GCurve& side, int end, const Surface& cut, const SupportCurveEnd& other) {
-  const double present = side.getEndParam(end), outwards = end ? 1 : -1;
-  if (const auto* helix = as<GCylindricalHelix>(&side); helix && other.is(CurveType::Arc))
-    return present + outwards * StairsSupportUtils::getAngleToReach(*helix, end, other.point());
-  if (const auto* helix = as<GCylindricalHelix>(other.curve); helix && as<GArc>(&side))
-    return present - outwards * StairsSupportUtils::getAngleToReach(*helix, other.end, side.getEnd(end));
-  return intersectSurfWithCurveNearEnd(cut, side, end);
-}
-
 // Both ends at once: that of a short side may reach its cut only where the other end was lengthened. As the body, an
 // end stays as it is when one of its sides misses the cut.
 void trimSupportSides(std::array<Owner<GCurve>, 2>& sides, const StairsSupport& support) {
@@ -36,8 +26,8 @@ void trimSupportSides(std::array<Owner<GCurve>, 2>& sides, const StairsSupport& 
     const std::optional<SupportJoint> joint = SupportJoint::at(support, end);
     const auto join = joint ? joint->join() : std::nullopt;
     if (!join) continue;
-    const auto left = findSideEndParam(*sides[0], end, *join->surface, joint->other),
-               right = findSideEndParam(*sides[1], end, *join->surface, joint->other);
+    const auto left = intersectSurfWithCurveNearEnd(*join->surface, *sides[0], end),
+               right = intersectSurfWithCurveNearEnd(*join->surface, *sides[1], end);
     if (!left || !right) continue;
     (end ? ranges[0].end : ranges[0].start) = *left;
     (end ? ranges[1].end : ranges[1].start) = *right;

@@ -156,6 +156,33 @@ TEST_F(CurvedSupports, HelicesAndTheArcsOfARoundLandingMeetAtItsHeight) {
   EXPECT_NEAR(UnitedSupports(*stairs).overlap, 0, 0.01);
 }
 
+TEST_F(CurvedSupports, AHelixHasItsOutlineWhereItTurnsIntoTheArcOfALanding) {
+  const StairsRun& run = addSpiral(10, 0.8);
+  const auto [inner, outer] = run.getEndRiser2D()->getEnds();
+  const XYZ across = asUnitOrZero(outer - inner), ahead = vecCross(zAxis, across) * (across.x > 0 ? 1 : -1);
+  const auto bulge = [&](const XYZ& from, const XYZ& to, const XYZ& aside) {
+    return GArc::create3PntArc(from, (from + to) / 2 + aside, to);
+  };
+  CurveLoop outline;
+  outline.append(makeOwner<GLine>(inner, outer));
+  outline.append(bulge(outer, outer + ahead * 4, across));
+  outline.append(makeOwner<GLine>(outer + ahead * 4, inner + ahead * 4));
+  outline.append(bulge(inner + ahead * 4, inner, -across));
+  outline.updateOpenStatus();
+  edit([&] {
+    StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, run.getRelativeTopElevation());
+  });
+  for (const int side : {0, 1}) {
+    const StairsSupport& stringer = supportOf(run, side);
+    ASSERT_TRUE(stringer.getNonShortJoinedSupportAtEnd(1)) << side;
+    Outline drawn;
+    for (const auto edge : {SupportBoundary::Left, SupportBoundary::Right})
+      for (const int end : {0, 1}) drawn.grow(stringer.getBoundaryCurveLoop3d(edge)->first()->getEnd(end));
+    const Outline body = *stringer.getGeometry()->computeBBox();
+    EXPECT_NEAR(drawn.getMax().y, body.getMax().y, 0.01) << side;
+  }
+}
+
 // Of its body and of its outline. In a narrower well it passes the round side, or touches it but for a hair, and ends
 // where its flight does.
 TEST_F(CurvedSupports, AStringerEndsAtTheRoundSideOfTheNextOne) {
