@@ -203,7 +203,7 @@ Err StairsEditModeMgr::startEditing(ADocument* document, ElementId stairsId, boo
     setEditedElemId(stairsId);
     if (isCreating)
       stairs->updateForTypeChange();
-    else if (stairs->getStairsType()->getMinTreadDepth() > stairs->getActualTreadDepth())
+    else if (stairs->getStairsType()->isTreadTooShallow(stairs->getActualTreadDepth()))
       AscendraBasicWarning(stairsId, AscendraBasicWarning::ActualTreadDepthLessThanMinimum)
           .updateWarning(document, StairsUtils::hasComponentRun(stairs));
     touchStairsAndComponents(*document, *stairs);

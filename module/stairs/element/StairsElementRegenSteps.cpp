@@ -172,10 +172,10 @@ class StairsElementCheckCalcRuleRegenStep : public StairsElementRegenStep {
     for (ElementId id : stairs.getStairsRuns()) {
       const auto* run = stairs.getOther<StairsRun>(id);
       keepWarning(stairs, id, AscendraBasicWarning::ActualRunWidthLessThanMinimum,
-                  !run->isSketchedRun() && type->getMinRunWidth() > run->getActualRunWidth());
+                  !run->isSketchedRun() && type->isRunTooNarrow(run->getActualRunWidth()));
     }
     keepWarning(stairs, stairs.getId(), AscendraBasicWarning::ActualTreadDepthLessThanMinimum,
-                StairsUtils::hasComponentRun(&stairs) && type->getMinTreadDepth() > stairs.getActualTreadDepth());
+                StairsUtils::hasComponentRun(&stairs) && type->isTreadTooShallow(stairs.getActualTreadDepth()));
     return ErrCode::ok;
   }
 };

@@ -30,6 +30,9 @@ class StairsType : public TypeWithProperties {
   double getMaxRiserHeight() const { return m_maxRiserHeight; }
   double getMinTreadDepth() const { return m_minTreadDepth; }
   double getMinRunWidth() const { return m_minRunWidth; }
+  // What equals the limit by all that setters can tell keeps to it: lengths come from several units.
+  bool isTreadTooShallow(double depth) const { return isBelow(depth, m_minTreadDepth); }
+  bool isRunTooNarrow(double width) const { return isBelow(width, m_minRunWidth); }
   // Kept for those who check a stairs; the stairs itself warns of the other three only.
   double getMinTreadWidthOnInsideBoundary() const { return m_minTreadWidthOnInsideBoundary; }
   StairsWinderStepFrontMeasurement::Enum getWinderStepFrontMeasurement() const { return m_winderStepFrontMeasurement; }
@@ -185,6 +188,7 @@ class StairsType : public TypeWithProperties {
   };
   Side left() { return {m_leftSupportStyle, m_leftSideSupportTypeId, m_leftSideCarriageTypeId}; }
   Side right() { return {m_rightSupportStyle, m_rightSideSupportTypeId, m_rightSideCarriageTypeId}; }
+  static bool isBelow(double length, double limit) { return length < limit && !detail::sameValue(length, limit); }
   void setSupportStyle(Side side, StairsSupportStyle::Enum style);
   Err setSupportTypeId(Side side, ElementId id);
 

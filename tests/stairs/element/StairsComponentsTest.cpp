@@ -155,6 +155,21 @@ TEST_F(StairsWithLanding, ChecksKeepWarningsInView) {
   EXPECT_EQ(warnings(), "9");
 }
 
+TEST_F(StairsWithLanding, LimitsAreKeptInWhateverUnitTheyWereEntered) {
+  constexpr double depth = 0.29, width = 1.15;  // metres
+  const ElementId narrow = first->getId(), shallow = stairs.getId();
+  for (const double hair : {1e-15, -1e-15, 1e-3}) {
+    edit([&] {
+      standard->setMinTreadDepth(depth / 0.3048 * (1 + hair));
+      standard->setMinRunWidth(width / 0.3048 * (1 + hair));
+      stairs.setActualTreadDepth(depth * 1000 / 304.8);
+      first->setActualRunWidth(width * 1000 / 304.8);
+    });
+    EXPECT_EQ(hasWarning(shallow, 2), hair == 1e-3) << hair;
+    EXPECT_EQ(hasWarning(narrow, 1), hair == 1e-3) << hair;
+  }
+}
+
 TEST_F(StairsWithLanding, ChecksFollowComponentsThatKeepTheNumberOfRisers) {
   edit([&] { document.deleteElementAndChildren(middle->getId()); });
   EXPECT_TRUE(hasWarning(stairs.getId(), 9));
