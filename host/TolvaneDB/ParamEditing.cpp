@@ -47,7 +47,10 @@ static Err editParameter_(Element& element, ElementId id, const ParameterValue& 
   const ParamDef* definition = ParamTable::get().find(id);
   if (!definition) return ErrCode::missing;
   if (definition->isReadOnly() || !element.isParameterModifiable(id)) return ErrCode::notApplicable;
-  if (!isGoodValue(element, *definition, value, failure)) return ErrCode::badArgument;
+  // What stands there may be typed again, wherever limits have gone since.
+  if (!isParameterValueEqual(element.getParameterValue(id).get(), &value) &&
+      !isGoodValue(element, *definition, value, failure))
+    return ErrCode::badArgument;
   const Err err = element.setParameterValue(id, value);
   if (err == ErrCode::ok) element.markAtomTouched(AtomKind::editedByUser);
   return err;

@@ -99,6 +99,18 @@ TEST(Parameters, AreListedReadWrittenAndRefused) {
   }
 }
 
+// Nobody may lower a flight to two risers by its top, but by its handle.
+TEST(Parameters, TakeThePresentValueAgain) {
+  House house({.turns = {FlightPlan::Left}, .height = 2.2});
+  ASSERT_EQ(house.run(0).getActualNumberOfRisers(), 2);
+  const ElementId top(RunParameter::topElevation);
+  house.edit([&] {
+    const ParameterValue present = *house.run(0).getParameterValue(top);
+    EXPECT_EQ(editParameter(house.run(0), top, present), ErrCode::ok);
+    EXPECT_EQ(editParameter(house.run(0), top, feet(present.asDouble() - 0.1)), ErrCode::badArgument);
+  });
+}
+
 TEST(Parameters, TakeOnlyElementsOfTheirKindAndLengthsThatTheModelHolds) {
   House house({});
   ADocument& document = house.document;
