@@ -41,11 +41,13 @@ auto findAgain(const StairsSupport& support) {
 }
 
 // A stairs that ended short of its top divides its height anew once a flight reaches past it, and then the old
-// elevation of the flight means other risers.
+// elevation of the flight means other risers. A height of one tread can be reached with a handle, but not entered.
 MaybeChange changeValueOfFlight(const Situation& situation) {
   const StairsElement* stairs = theStairs(situation);
   if (!stairs || stairs->getActualNumberOfRisers() != stairs->getDesiredNumberOfRisers()) return {};
-  return changeValueOf<StairsRun>(situation);
+  const auto [run, choice] = choosePart<StairsRun>(situation);
+  if (!run || !run->validMinHeightForTopElev(run->getRelativeTopElevation())) return {};
+  return changeAnyValue(run, choice);
 }
 
 MaybeChange changeValueOfSupport(const Situation& situation) {
