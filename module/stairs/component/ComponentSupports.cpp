@@ -219,6 +219,25 @@ bool StairsRunAndLanding::setSupportExistenceStatusMap(int tag, Existence::Enum 
   return true;
 }
 
+bool StairsRunAndLanding::isSupportDeleted(int tag) const {
+  const Existence::Enum* status = m_supportExistenceStatusMap.lookup(tag);
+  return status && *status == Existence::Deleted;
+}
+
+void StairsRunAndLanding::forgetSupport(int tag) {
+  preTouchElement();
+  m_supportExistenceStatusMap.erase(tag);
+}
+
+void StairsRunAndLanding::keepForSupport(int tag, int other) {
+  const StairsSupport* support = getSupportFromTag(other);
+  const SupportKeepsake* waiting = SupportKeepsakesCell::find(*this, other);
+  if (!support && !waiting) return;
+  SupportKeepsake keepsake = support ? SupportKeepsake(*support) : *waiting;
+  keepsake.m_values = {};  // such as a mark, which is of one support
+  SupportKeepsakesCell::keep(*this, tag, std::move(keepsake));
+}
+
 void StairsRunAndLanding::updateSupportExistenceStatusMap() {
   for (const StairsSupportGeomRef& reference : getAllSupportGeomRefs()) {
     const int tag = reference.getTag();

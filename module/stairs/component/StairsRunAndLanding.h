@@ -290,6 +290,10 @@ class StairsRunAndLanding : public Element {
   bool removeStringer(ElementId id);  // one entry
   const ExistenceMap& getSupportExistenceStatusMap() const { return m_supportExistenceStatusMap; }
   bool setSupportExistenceStatusMap(int tag, StairsSupportExistenceType::Enum status);
+  void forgetSupport(int tag);           // its status
+  bool isSupportDeleted(int tag) const;  // by the user
+  // What he gave to the other one waits for that which will hang on the curve with the tag.
+  void keepForSupport(int tag, int other);
   const GCurve* getSupportPathCurveFromTag(int tag) const;
   // The curve that touches that end (0 or 1) of the curve with the tag.
   const GCurve* getAdjacentSupportPathCurve(int tag, int end) const;

@@ -93,8 +93,46 @@ void keepIdsOfLegs(const Directions& before, const CurveLoop& path, int boundary
   generator.replaceCurveHists(changes);
 }
 
+// For each curve its tag and those of the others on its leg, a straight stretch of the path.
+using Legs = std::vector<std::pair<int, std::vector<int>>>;
+
+Legs findLegs(const StairsRun& run) {
+  Legs legs;
+  for (const Owner<CurveLoop>& path : run.getAllSupportPathCurveLoops())
+    for (int i = 0; i < path->numCurves(); ++i) {
+      const XYZ direction = directionInPlan(*path->getCurve(i));
+      auto& [tag, others] = legs.emplace_back(static_cast<int>(path->getCurve(i)->getId()), std::vector<int>());
+      for (const int step : {-1, 1})
+        for (int k = i + step; k >= 0 && k < path->numCurves(); k += step) {
+          if (!vecsAreParallelApprox(directionInPlan(*path->getCurve(k)), direction, 1e-6)) break;
+          others.push_back(static_cast<int>(path->getCurve(k)->getId()));
+        }
+    }
+  return legs;
+}
+
+// A leg gets more curves where steps begin to wind, and fewer where they cease to. The user takes it for one: where he
+// deleted its support, a curve that comes gets none, and the support on a new one has what he gave to the others.
+void keepSupportsOfLegs(StairsRun& run, const Legs& before, const std::set<int>& newTags) {
+  const Legs legs = findLegs(run);
+  const auto isThere = [&](int tag) { return std::ranges::find(legs, tag, &Legs::value_type::first) != legs.end(); };
+  for (const auto& [tag, others] : before)
+    if (const auto other = std::ranges::find_if(others, isThere);
+        !isThere(tag) && other != others.end() && run.isSupportDeleted(tag) == run.isSupportDeleted(*other))
+      run.forgetSupport(tag);
+  const auto isKnown = [&](int tag) { return run.getSupportExistenceStatusMap().contains(tag); };
+  for (const auto& [tag, others] : legs) {
+    const auto other = std::ranges::find_if(others, isKnown);
+    if (isKnown(tag) || other == others.end()) continue;
+    run.setSupportExistenceStatusMap(tag, run.isSupportDeleted(*other) ? StairsSupportExistenceType::Deleted
+                                                                       : StairsSupportExistenceType::AutoCreating);
+    if (newTags.contains(tag)) run.keepForSupport(tag, *other);
+  }
+}
+
 const char* generateSidePaths(StairsRun& run, GeomGenerator& generator) {
   std::map<int, Directions> before = findDirectionsOfSides(run, generator);
+  const Legs legsBefore = findLegs(run);
   run.deleteAllSupportPathCurveLoops();
   const StairsRunCellBase* cell = run.getStairsRunCell();
   if (!cell) return "No stairs run cell.";
@@ -103,15 +141,21 @@ const char* generateSidePaths(StairsRun& run, GeomGenerator& generator) {
     warn("Cannot generate run support path curve loops");
     return nullptr;
   }
+  std::set<int> newTags;
   for (int side = 0; side < 2; ++side) {
     Owner<CurveLoop>& path = sides[static_cast<std::size_t>(side)];
     const int boundaryTag = run.getComputedBdryCrvTag(side, 0);
     keepIdsOfLegs(before[boundaryTag], *path, boundaryTag, generator);
     for (int i = 0; i < path->numCurves(); ++i)
-      if (GCurve* curve = path->getCurve(i))
-        assignCurveHist(*curve, generator, {CurveHistType::runSupportPath, boundaryTag, i});
+      if (GCurve* curve = path->getCurve(i)) {
+        const CurveHist history{CurveHistType::runSupportPath, boundaryTag, i};
+        const bool isNew = generator.getCurveId(history) < 0;
+        assignCurveHist(*curve, generator, history);
+        if (isNew) newTags.insert(static_cast<int>(curve->getId()));
+      }
     run.acquireOneSupportPathCurveLoop(path.relinquish());
   }
+  keepSupportsOfLegs(run, legsBefore, newTags);
   run.updateSupportExistenceStatusMap();
   // The path is level where the user wants it so.
   return run.giveOverridesToRedrawnLines() ? generateSidePaths(run, generator) : nullptr;

@@ -40,7 +40,8 @@ class RemoveOrphanedSupportRegenStep : public SupportRegenStep {
     setDidNothing(stays);
     if (stays) return;
     const auto* status = host.getSupportExistenceStatusMap().lookup(support.getHostRefCrvTag());
-    if (!status || *status != StairsSupportExistenceType::AutoCreating)
+    // One whose curve has gone into another one of its leg has no status either.
+    if (status ? *status != StairsSupportExistenceType::AutoCreating : support.getSupportHostRefCrv() != nullptr)
       warn(
           AString::format("We are deleting the support for ref curve tag %d, The DetectOrphanedSupportRegenStep "
                           "must have missing any parent that RemoveOrphanedSupportRegenStep has.",

@@ -426,6 +426,42 @@ TEST_F(WinderSupports, ALegKeepsItsOwnWhenItsCornerIsRounded) {
   }
 }
 
+// By the tread depth a leg on the inner side has one curve or two.
+TEST_F(WinderSupports, ALegOfMoreCurvesIsAsTheUserMadeIt) {
+  StairsRun& run = addWinder(20, 2, true);
+  const auto getTypes = [&](double depth) {
+    edit([&] { stairs->setActualTreadDepth(depth); });
+    Arr<ElementId> types;
+    for (const ElementId id : run.getLeftSupports()) types.append(document.get<StairsSupport>(id)->getTypeId());
+    return types;
+  };
+  constexpr double ofTwoCurves = 1, ofThreeCurves = 1.05;
+  ElementId own;
+  edit([&] {
+    own = StairsSupportType::create(&document)->getId();
+    for (const ElementId id : run.getLeftSupports()) {
+      document.get<StairsSupport>(id)->setIsTypeOverridden(true);
+      document.get<StairsSupport>(id)->setTypeId(own);
+    }
+  });
+  EXPECT_EQ(getTypes(ofThreeCurves), Arr<ElementId>({own, own, own}));
+  EXPECT_EQ(getTypes(ofTwoCurves), Arr<ElementId>({own, own}));
+
+  Arr<StairsSupportGeomRef> places;
+  edit([&] {
+    for (const ElementId id : run.getLeftSupports()) {
+      places.append(document.get<StairsSupport>(id)->getSupportGeomRef());
+      document.deleteElementAndChildren(id);
+    }
+  });
+  EXPECT_EQ(getTypes(ofThreeCurves).count(), 0);
+  EXPECT_EQ(getTypes(ofTwoCurves).count(), 0);
+  edit([&] {
+    for (const StairsSupportGeomRef& place : places) StairsSupport::create(&document, run.getId(), place);
+  });
+  EXPECT_EQ(getTypes(ofThreeCurves).count(), 3);
+}
+
 class TaggedSupports : public ShapedRunsTest {
  protected:
   void tagAll() {
