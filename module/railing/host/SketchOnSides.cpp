@@ -53,3 +53,13 @@ OwnerArr<GCurve> prolongAlongSides(const Arr<const GCurve*>& sketch, const Arr<c
   }
   return copies;
 }
+
+Owner<GCurve> putOnSide(const GCurve& curve, const GCurve& side, double reach) {
+  Owner<GCurve> level = side.copy();
+  level->move({0, 0, curve.getEnd(0).z - side.getEnd(0).z});
+  const double distance = level->closestPoint(curve.evaluate(0.5, true), true).distance;
+  if (distance > reach) return nullptr;
+  for (const double aside : {-distance, distance})
+    if (Owner<GCurve> copy = curve.offset(aside); copy && lieOnOneDrawnCarrier(*copy, *level)) return copy;
+  return nullptr;
+}

@@ -6,3 +6,6 @@
 // line, it follows the side that the rest of the sketch leaves free; of two such it goes to the nearer end, and so does
 // not leave its own flight.
 OwnerArr<GCurve> prolongAlongSides(const Arr<const GCurve*>& sketch, const Arr<const GCurve*>& sides);
+
+// The copy of a curve that runs beside the side, no farther away than that, on the line of the side; null for others.
+Owner<GCurve> putOnSide(const GCurve& curve, const GCurve& side, double reach);

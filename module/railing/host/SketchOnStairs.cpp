@@ -19,11 +19,13 @@
 // fit: then the one counts that passes the host and has most of the curves where they last lay, else the nearest to
 // that. Of a new sketch that is not known; when it does not pass its host it lies near the height of that. It goes on
 // past as many of its corners as it can, and lies on the lowest flights that fit. One that leaves its flights stays
-// beside them, rather than go to another storey, until it is well away and lies on that with half of its length.
+// beside them, rather than go to another storey, until it is well away and lies on that with half of its length. Along
+// the side of its flight it goes on climbing, as on a stringer or when the flight gets narrower.
 
 namespace {
 
-constexpr double storeyApart = 3;  // feet at least, from a flight to what passes over its neighbours
+constexpr double besideFlight = 1;  // feet from its side at most
+constexpr double storeyApart = 3;   // feet at least, from a flight to what passes over its neighbours
 
 bool isLevel(const HeightKnot& a, const HeightKnot& b) { return std::abs(a.height - b.height) < almostZero; }
 
@@ -154,16 +156,34 @@ bool SketchOnStairs::leadsTo(const Arr<const GCurve*>& curves, const Stretch& fr
 }
 
 // In the order of the sketch.
-std::vector<SketchOnStairs::Stretch> SketchOnStairs::findAllStretches(const Arr<const GCurve*>& curves) {
+std::vector<SketchOnStairs::Stretch> SketchOnStairs::findAllStretches(const Arr<const GCurve*>& curves,
+                                                                      const Stand& stand) {
   OwnerArr<GCurve> sides;
   for (const Owner<CurveLoop>& path : m_stairs.getStairsRailingPaths())
     for (const Owner<GCurve>& curve : path->getCurveArray()) sides.append(projectCurveOnToPlane(*curve, Plane()));
   const OwnerArr<GCurve> wholes = prolongAlongSides(curves, pointersTo(sides));
   std::vector<Stretch> stretches;
-  for (std::size_t i = 0; i < curves.size(); ++i)
+  const auto add = [&](std::size_t i, const GCurve& whole, bool onlyAtHome) {
+    bool isAnyAtHome = false;
     for (ElementId id : m_stairs.getStairsRunsAndLandings())
       if (const Component* component = getComponent(id))
-        std::ranges::move(findStretches(*component, *curves[i], *wholes[i], i), std::back_inserter(stretches));
+        for (Stretch& stretch : findStretches(*component, *curves[i], whole, i)) {
+          if (!stand.home.empty() && !stand.knowsMiddle) stretch.atHome = measureAt(stretch.line, stand.home[i]);
+          isAnyAtHome |= stretch.atHome > 0;
+          if (!onlyAtHome || stretch.atHome > 0) stretches.push_back(std::move(stretch));
+        }
+    return isAnyAtHome;
+  };
+  for (std::size_t i = 0; i < curves.size(); ++i) {
+    if (add(i, *wholes[i], false) || stand.home.empty() || stand.home[i].length() < m_riserHeight) continue;
+    for (const Owner<GCurve>& side : sides) {
+      const Owner<GCurve> onSide = putOnSide(*curves[i], *side, besideFlight);
+      if (!onSide) continue;
+      Arr<const GCurve*> moved = curves;
+      moved[i] = onSide.get();
+      if (add(i, *prolongAlongSides(moved, pointersTo(sides))[i], true)) break;
+    }
+  }
   // The lower one comes first, whatever was drawn first: along a riser lie two.
   std::ranges::stable_sort(
       stretches, {}, [](const Stretch& s) { return std::tuple(s.curve, s.line.front().param, s.line.front().height); });
@@ -193,9 +213,7 @@ bool SketchOnStairs::isCornerBetween(const Arr<const GCurve*>& curves, const Str
 
 std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GCurve*>& curves, const Stand& stand) {
   const Component* host = getComponent(stand.host);
-  std::vector<Stretch> stretches = findAllStretches(curves);
-  if (!stand.home.empty() && !stand.knowsMiddle)
-    for (Stretch& stretch : stretches) stretch.atHome = measureAt(stretch.line, stand.home[stretch.curve]);
+  std::vector<Stretch> stretches = findAllStretches(curves, stand);
   std::vector<Walk> walks;  // the best to each stretch from each component where one begins
   const auto isRetrace = [&](int before, const Stretch& to) {
     for (int i = before; i >= 0 && !to.component->element->isLanding(); i = walks[i].before) {
@@ -305,7 +323,6 @@ void SketchOnStairs::leadSlopesOut(std::span<Stretch> way, double curveEnd, bool
 
 // A middle of a curve lies beside a flight at those heights.
 bool SketchOnStairs::isNextTo(const Arr<const GCurve*>& curves, const Interval& heights) const {
-  constexpr double reach = 1;  // feet
   return std::ranges::any_of(m_components, [&](const auto& each) {
     const auto* run = as<StairsRun>(each.second.element);
     if (!run || run->getMinHeight() > heights.end - m_riserHeight ||
@@ -316,7 +333,7 @@ bool SketchOnStairs::isNextTo(const Arr<const GCurve*>& curves, const Interval& 
              const XYZ middle = curve->evaluate(0.5, true);
              return std::ranges::any_of(path->getCurveArray(), [&](const auto& line) {
                return line->closestPoint(atHeight(middle, line->getEnd(0).z), false).distance <
-                      run->getActualRunWidth() / 2 + reach;
+                      run->getActualRunWidth() / 2 + besideFlight;
              });
            });
   });

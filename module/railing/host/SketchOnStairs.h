@@ -90,7 +90,7 @@ class SketchOnStairs {
                                      std::size_t index) const;
   bool isOneStep(double a, double b) const { return std::abs(a - b) < (1 + nosingSlack) * m_riserHeight; }
   bool leadsTo(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) const;
-  std::vector<Stretch> findAllStretches(const Arr<const GCurve*>& curves);
+  std::vector<Stretch> findAllStretches(const Arr<const GCurve*>& curves, const Stand& stand);
   static bool isCornerBetween(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to);
   bool isNextTo(const Arr<const GCurve*>& curves, const Interval& heights) const;
   double measureAt(const HeightLine& line, const Interval& heights) const;

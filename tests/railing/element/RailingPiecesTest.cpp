@@ -69,6 +69,17 @@ class RailingPieces : public ShapedRunsTest {
       for (Owner<GCurve>& curve : railOf(railing->getId())) rails.append(std::move(curve));
     return rails;
   }
+  static std::vector<double> findHeights(const OwnerArr<GCurve>& rails) {
+    std::vector<double> heights;
+    for (const Owner<GCurve>& curve : rails)
+      for (const int end : {0, 1}) heights.push_back(curve->getEnd(end).z);
+    return heights;
+  }
+  static void expectHeights(const OwnerArr<GCurve>& rails, const std::vector<double>& expected) {
+    const std::vector<double> heights = findHeights(rails);
+    ASSERT_EQ(heights.size(), expected.size());
+    for (std::size_t i = 0; i < heights.size(); ++i) EXPECT_NEAR(heights[i], expected[i], 0.01) << i;
+  }
   template <class Work>
   void change(const Work& work) {
     Transaction transaction(&document, "change");
@@ -181,6 +192,19 @@ TEST_P(RailingPiecesOnStairs, LieWhereTheWholeWouldLie) {
 INSTANTIATE_TEST_SUITE_P(Plans, RailingPiecesOnStairs,
                          testing::Values(Plan::Straight, Plan::BackAgain, Plan::Repeated, Plan::Spiral,
                                          Plan::SquareSpiral));
+
+TEST_P(RailingPiecesOnStairs, ClimbOnWhenTheirFlightsGetNarrower) {
+  build(GetParam());
+  for (const BaseRailing* railing : document.all<BaseRailing>())
+    split(railing->getId(), railOf(railing->getId()).front()->evaluate(0.4, true));
+  const std::vector<double> before = findHeights(allRails());
+  for (const double width : {2.9, 2.2, 3.}) {
+    change([&] {
+      for (const ElementId run : stairs->getStairsRuns()) document.get<StairsRun>(run)->setActualRunWidth(width);
+    });
+    expectHeights(allRails(), before);
+  }
+}
 
 class DrawnRailings : public RailingPieces, public testing::WithParamInterface<Plan> {};
 
@@ -355,16 +379,16 @@ TEST_F(RailingPieces, AndDrawnOnesStayOnTheirFlightWhenThatIsDrawnAgain) {
   }
 }
 
-TEST_F(RailingPieces, KeepTheirFloorBesideANarrowerFlightThatIsDrawnInPlaceOfTheirs) {
+TEST_F(RailingPieces, ClimbOnBesideANarrowerFlightThatIsDrawnInPlaceOfTheirs) {
   build(Plan::BackAgain);
   const ElementId upper = stairs->getStairsRuns()[1];
   change([&] { document.get<StairsRun>(upper)->setActualRunWidth(3.5); });
   const auto reach = [&](const BaseRailing* railing) { return railOf(railing->getId()).back()->getEnd(1).y; };
   const ElementId outer = std::ranges::max(document.all<BaseRailing>(), {}, reach)->getId();
-  const XYZ top = railOf(outer).back()->getEnd(1);
   const ElementId piece = split(outer, railOf(outer).back()->evaluate(0.5, true))[1];
+  const std::vector<double> before = findHeights(railOf(piece));
   drawAgain(upper);
-  for (const Owner<GCurve>& curve : railOf(piece)) EXPECT_NEAR(curve->getEnd(0).z, top.z, 1e-6);
+  expectHeights(railOf(piece), before);
 }
 
 // The sketch beside the well closes.
@@ -481,6 +505,7 @@ INSTANTIATE_TEST_SUITE_P(
                   1,
                   {{.origin = {0, -9, 0}}, {.origin = {0, 9, 0}}},
                   {8.25, 13}},
+        PieceMove{"onto a stringer", Plan::Straight, middle, 1, {{.origin = {0, -0.2, 0}}}, {8.25, 13}},
         PieceMove{"to the lower flight", Plan::Repeated, onUpperFlight, 1, {{.origin = {0, -6.8333, 0}}}, {3.5, 5}},
         PieceMove{"to the flight beside", Plan::BackAgain, onUpperFlight, 1, {{.origin = {0, -6.8333, 0}}}, {3.5, 5}},
         PieceMove{"to the next turn", Plan::Spiral, onSpiral, 0, std::vector<Trf>(6, turnedBy(1)), {10.95, 13.43}}));
