@@ -87,6 +87,8 @@ class StairsElement : public Element {
   void setActualNumberOfRisers(int count);
   double getHeightOfRisers() const;   // for which its components got their riser height
   bool hasRisersOfItsHeight() const;  // is as high now
+  // Its components have spanned all risers since it was asked for that number, whatever they span now.
+  bool hasReachedItsTop() const;
   double getActualRiserHeight() const { return m_actualRiserHeight; }
   // The tread depth follows by the type's calculation rule.
   void setActualRiserHeight(double height);

@@ -211,6 +211,14 @@ void StairsElement::setActualNumberOfRisers(int count) {
   }
 }
 
+bool StairsElement::hasReachedItsTop() const {
+  if (hasFlightsThatFollow()) return true;
+  const int numRisers = getDesiredNumberOfRisers();
+  for (int i = m_risersBefore.count(); i-- > 0 && m_risersBefore[i].numRisers == numRisers;)
+    if (m_risersBefore[i].numSpanned == numRisers) return true;
+  return false;
+}
+
 // -- What comes back when it is taken back
 
 std::optional<RisersBefore> StairsElement::describeRisers(double height) const {

@@ -137,13 +137,14 @@ static bool canKeepItsTop(const StairsRun& run) {
          (!run.getLogicJoinInfo().findAtEnd(EndTypes::ET_RunEnd) || (below && below->getIsAutomatic()));
 }
 
-// Also without the risers that are switched off, which may come back.
+// Also without the risers that were switched off there, which may come back.
 static bool endOnTheirFloor(const StairsElement& stairs, const ElementIdSet& components) {
   int mostMissing = 0;
-  for (ElementId id : stairs.getStairsRuns()) {
-    const auto* run = stairs.getOther<StairsRun>(id);
-    mostMissing += !run->getBeginWithRiser() + !run->getEndWithRiser();
-  }
+  if (stairs.hasReachedItsTop())
+    for (ElementId id : stairs.getStairsRuns()) {
+      const auto* run = stairs.getOther<StairsRun>(id);
+      mostMissing += !run->getBeginWithRiser() + !run->getEndWithRiser();
+    }
   return std::ranges::any_of(components, [&](ElementId id) {
     const auto* component = stairs.getOther<StairsRunAndLanding>(id);
     for (int missing = 0; component && missing <= mostMissing; ++missing)

@@ -287,6 +287,22 @@ TEST_F(FinalState, EachNumberOfRisersComesBackInItsTurn) {
   }
 }
 
+TEST_F(FinalState, AFlightWithoutItsLastRiserKeepsTheOthersWhenTheLowerOneTakesMore) {
+  StairsRun &lower = addRun({0, 0, 0}, {9, 0, 0}), &upper = addRun({13, 0, 5}, {22, 0, 5});
+  join(lower, upper);
+  edit([&] { upper.setEndWithRiser(false); });
+  edit([&] { upper.setRelativeTopElevationForAPI(10); });
+  const int numRisers = stairs->getDesiredNumberOfRisers(), ofUpper = upper.getActualNumberOfRisers();
+  for (const int more : {1, 0, 2, 1}) {
+    const int change = numRisers + more - stairs->getDesiredNumberOfRisers();
+    edit([&] { stairs->setDesiredNumberOfRisers(numRisers + more); });
+    const double top = lower.getRelativeTopElevation() + change * stairs->getActualRiserHeight();
+    edit([&] { lower.setRelativeTopElevationForAPI(top); });
+    EXPECT_EQ(stairs->getActualNumberOfRisers(), numRisers + more);
+    EXPECT_EQ(upper.getActualNumberOfRisers(), ofUpper) << more;
+  }
+}
+
 // The flight between landings that were drawn cannot get shorter, so the last one does.
 TEST_F(FinalState, AStairsWithDrawnLandingsStaysOnItsFloorToo) {
   StairsRun &lower = addRun({0, 0, 0}, {6, 0, 0}), &middle = addRun({9, 0, 3.5}, {15, 0, 3.5}),
