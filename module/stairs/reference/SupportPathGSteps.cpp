@@ -50,24 +50,28 @@ std::map<int, Directions> findDirectionsOfSides(const StairsRun& run, const Geom
   return sides;
 }
 
-// For each curve of the longer side its number on the shorter one, from both ends inwards. Those that only the longer
-// one has share the numbers that are left, always in the same way.
+// For each curve of the longer side its number on the shorter one, in the same order, so that most of their length
+// keeps it: a line that is drawn in place of several goes on as the longest. Those that only the longer side has share
+// the numbers that are left, always in the same way.
 std::vector<int> matchCurves(const Directions& shorter, const Directions& longer) {
+  // A leg that is parallel to what it was comes before all others.
+  const auto share = [&](std::size_t a, std::size_t b) {
+    const double length = std::min(vecLength(shorter[a]), vecLength(longer[b]));
+    return vecsAreParallelApprox(shorter[a], longer[b], 1e-6) ? length : length * 1e-3;
+  };
+  // From that curve of each side on.
+  std::vector<std::vector<double>> most(shorter.size() + 1, std::vector<double>(longer.size() + 1));
+  for (std::size_t a = shorter.size(); a-- > 0;)
+    for (std::size_t b = longer.size(); b-- > 0;)
+      most[a][b] = std::max({share(a, b) + most[a + 1][b + 1], most[a + 1][b], most[a][b + 1]});
+
   constexpr int none = -1;
   std::vector<int> numbers(longer.size(), none);
-  const auto match = [&](std::size_t a, std::size_t b) {
-    const bool fits = vecsAreParallelApprox(shorter[a], longer[b], 1e-6);
-    if (fits) numbers[b] = static_cast<int>(a);
-    return fits;
-  };
-  std::size_t first = 0, last = shorter.size(), end = longer.size();
-  while (first < last && match(first, first)) ++first;
-  while (first < last && match(last - 1, end - 1)) --last, --end;
-  for (std::size_t next = first; first < last; ++first) {
-    std::size_t at = next;
-    while (at < end && !match(first, at)) ++at;
-    if (at < end) next = at + 1;
-  }
+  for (std::size_t a = 0, b = 0; a < shorter.size() && b < longer.size();)
+    if (const double shared = share(a, b); shared > 0 && most[a][b] == shared + most[a + 1][b + 1])
+      numbers[b++] = static_cast<int>(a++);
+    else
+      most[a][b] == most[a + 1][b] ? ++a : ++b;
   int left = 0;
   for (int& number : numbers)
     if (number == none) {

@@ -314,6 +314,31 @@ TEST_F(SupportLife, OneWhoseLineIsDrawnAgainHasWhatTheUserGaveIt) {
   }
 }
 
+TEST_F(SupportLife, OneLineInPlaceOfSeveralGoesOnAsTheLongest) {
+  change([&] { run(1).convertToSketched(&document); });
+  const std::string before = describeSupports(stairs());
+  Sketch& sketch = *document.get<Sketch>(run(1).getSketchId());
+  for (const bool isFirstShort : {true, false})
+    for (const StairsSupportGeomRef& edge : run(1).getAllSupportGeomRefs()) {
+      const ElementId line = run(1).findSketchLine(edge.getTag());
+      const Owner<GCurve> whole = sketch.getCurveElem(line)->getGeomCurve()->copy();
+      ElementId rest;
+      change([&] {
+        const XYZ place = whole->evaluate(isFirstShort ? 0.2 : 0.8, true);
+        EXPECT_EQ(sketch.getCurveElem(line)->splitElem(place, 0.01, &rest), ErrCode::ok);
+      });
+      change([&] { run(1).getSketchedRunCellFW()->setStringerCurveOverride(isFirstShort ? line : rest, 1, 0); });
+      EXPECT_NE(describeSupports(stairs()), before);
+      change([&] {
+        sketch.startEditing();
+        for (const ElementId piece : {line, rest}) document.deleteElementAndChildren(piece);
+        StairsCurveData::setStairsCurveType(*sketch.drawCurve(whole->copy()), StairsCurveData::Boundary);
+        EXPECT_EQ(sketch.finishEditing(), ErrCode::ok);
+      });
+      EXPECT_EQ(describeSupports(stairs()), before);
+    }
+}
+
 TEST_F(SupportLife, OneThatComesBackWithoutItsOwnTypeStillHasItsOffset) {
   const auto setWidth = [&](double width) { change([&] { run(1).setActualRunWidthForAPI(width); }); };
   Arr<int> tags;
