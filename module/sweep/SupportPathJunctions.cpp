@@ -440,8 +440,9 @@ int findSupportSense(const SupportCurveEnd& self, const SupportCurveEnd& other) 
                         std::min(self.curve->approxLength(), other.curve->approxLength()), HUGE_VAL);
 }
 
+// Two that end apart, such as beside a narrow well, cross farther beyond their ends than those that meet at a point.
 bool runsBack(const SupportCurveEnd& self, const SupportCurveEnd& other) {
-  constexpr double wayBack = -0.995;
+  const double wayBack = endApart(self, other) ? -0.95 : -0.995;
   return vecDot(walkingDirection(self, true), walkingDirection(other, false)) < wayBack;
 }
 

@@ -10,6 +10,7 @@ class SupportMeetings : public ShapedRunsTest {
  public:
   using ShapedRunsTest::addRun;
   using ShapedRunsTest::addRunAfter;
+  using ShapedRunsTest::addSketched;
   using ShapedRunsTest::addSpiral;
   using ShapedRunsTest::addWinder;
   using ShapedRunsTest::document;
@@ -330,6 +331,35 @@ TEST(SupportsMeet, BesideAWellWithoutRoomForBoth) {
                                         {12, std::max(0., y) + 1.5, 0},
                                         {9, std::max(0., y) + 1.5, 0}}),
                         5);
+    });
+  }
+}
+
+// At the sharp corner their ends would else run far into the landing.
+TEST(SupportsMeet, BesideAWellThatNarrowsTowardsItsLanding) {
+  for (const double wider : {0.2, 0.5, 0.9}) {
+    SCOPED_TRACE(wider);
+    expectMirrored({0, 1}, [&](SupportMeetings& stairs, int sense) {
+      const auto addFlight = [&](bool isUpper) {
+        const auto at = [&](double x, double y) { return XYZ(x, isUpper ? sense * (3.3 - y) : sense * y, 0); };
+        const auto inner = [&](double x) { return 1.5 - wider * (7 - x) / 7; };
+        RunSketch sketch;
+        sketch.boundaries = polyline({at(0, inner(0)), at(7, 1.5)});
+        sketch.boundaries.append(makeOwner<GLine>(at(0, -1.5), at(7, -1.5)));
+        for (int x = 0; x < 8; ++x) sketch.risers.append(makeOwner<GLine>(at(x, inner(x)), at(x, -1.5)));
+        sketch.path = polyline({at(0, -0.5), at(7, -0.5)});
+        if (isUpper)
+          for (CurveLoop* loop : {&sketch.boundaries, &sketch.path})
+            for (int i = 0; i < loop->numCurves(); ++i) loop->getCurve(i)->flip();
+        return stairs.addSketched(sketch, isUpper ? 4 : 0).getId();
+      };
+      addFlight(false);
+      stairs.addLanding(
+          closedPolyline({{7, sense * -1.5, 0}, {10, sense * -1.5, 0}, {10, sense * 4.8, 0}, {7, sense * 4.8, 0}}), 4);
+      addFlight(true);
+      for (const StairsSupport* support : supportsOf(*stairs.stairs))
+        if (support->getSideIdxFromUserPerspective() == (sense < 0) && !support->getIsShort())
+          EXPECT_LT(support->getGeometry()->computeBBox()->getMax().x, 7.3);
     });
   }
 }
