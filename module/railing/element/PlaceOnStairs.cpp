@@ -19,6 +19,11 @@ Interval CurveOnStairs::findElevations(const StairsElement& stairs) const {
   return {bottom + m_lowest * riser, bottom + m_highest * riser};
 }
 
+bool CurveOnStairs::isLevelWith(const CurveOnStairs& other, const StairsElement& stairs) const {
+  const Interval own = findElevations(stairs), others = other.findElevations(stairs);
+  return std::max(std::abs(own.start - others.start), std::abs(own.end - others.end)) < stairs.getActualRiserHeight();
+}
+
 void PlaceOnStairs::leaveComponents(const StairsElement& stairs, const ElementIdPredicate& isLeft) {
   const double bottom = stairs.getStairsBottomElevation(), riser = stairs.getActualRiserHeight();
   for (CurveOnStairs& curve : m_curves) {
@@ -32,7 +37,7 @@ void PlaceOnStairs::flip(const StairsElement& stairs, double elevation, ElementI
   const double riser = stairs.getActualRiserHeight();
   for (CurveOnStairs& curve : m_curves) {
     const auto* component = stairs.getOther<StairsRunAndLanding>(curve.m_component);
-    if (component && run.isValid() && component->getId() != run) continue;
+    if (run.isValid() && curve.m_component != run) continue;
     // The nosings of a flight begin a riser above its bottom, also when that was its top.
     const int firstNosing = curve.m_highest - curve.m_lowest > almostZero;
     const double height = component ? component->getTopElevation() - component->getMinHeight()

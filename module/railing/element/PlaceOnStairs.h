@@ -12,6 +12,7 @@ struct CurveOnStairs {
   CurveOnStairs(ElementId curve, ElementId component, const Interval& risersAbove)
       : m_curve(curve), m_component(component), m_lowest(risersAbove.start), m_highest(risersAbove.end) {}
   Interval findElevations(const StairsElement& stairs) const;
+  bool isLevelWith(const CurveOnStairs& other, const StairsElement& stairs) const;  // but for less than a riser
 
   ElementId m_curve;                   // of the sketch; none for one that is gone
   ElementId m_component;               // a run or landing on which it lay, or none

@@ -89,11 +89,14 @@ std::optional<PlaceOnStairs> BaseRailing::findPlaceOnStairs() const {
   const std::optional<PlaceOnStairs> last = isRegisteredRailing() ? std::nullopt : getPlaceOnStairs();
   place.m_isBeside = last && last->m_isBeside;
   if (!last) return place;
-  // Curves keep their flights wherever they had to go. Along one that passes over itself they may go on to another
-  // turn.
+  // Curves keep their flights wherever they had to go, and take the one that was drawn in place of theirs. Along one
+  // that passes over itself they may go on to another turn.
   for (std::size_t i = 0; i < ids.size(); ++i) {
     const auto own = std::ranges::find(last->m_curves, ids[i], &CurveOnStairs::m_curve);
     if (own == last->m_curves.end()) continue;
+    if (!own->m_component.isValid() && !footings[i].components.empty() &&
+        own->isLevelWith(place.m_curves[i], *getHostingStairsElement()))
+      continue;
     const auto* run = getOther<StairsRun>(own->m_component);
     if (!run || run->isStraightRun() || !std::ranges::count(footings[i].components, run->getId()) ||
         !sketch.goesOnFrom(stand.home[i], *curves[i], footings[i]))

@@ -182,7 +182,7 @@ void RailingUtils::rememberPlaces(const StairsElement& stairs) {
 void RailingUtils::keepPiecesOnFlippedStairs(const StairsElement& stairs, double elevation, ElementId run) {
   for (ElementId id : getHostedRailings(stairs, true)) {
     auto* railing = stairs.getOther<BaseRailing>(id);
-    if (!railing->getCell<PlaceOnStairsCell>()) railing->updatePlaceOnStairs();  // as in an older document
+    railing->updatePlaceOnStairs();
     std::optional<PlaceOnStairs> place = railing->getPlaceOnStairs();
     if (!place) continue;
     place->flip(stairs, elevation, run);

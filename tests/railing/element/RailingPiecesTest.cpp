@@ -379,6 +379,27 @@ TEST_F(RailingPieces, AndDrawnOnesStayOnTheirFlightWhenThatIsDrawnAgain) {
   }
 }
 
+TEST_F(RailingPieces, AndDrawnOnesBelongToTheFlightThatWasDrawnInPlaceOfTheirs) {
+  build(Plan::Stacked);
+  const ElementId lowest = stairs->getStairsRuns()[0], highest = stairs->getStairsRuns()[2];
+  ElementId drawn;
+  change([&] {
+    const CurveLoop line = polyline({{0, 0, 0}, {5, 0, 0}});
+    BaseRailing* railing =
+        BaseRailing::create(&document, &line, defaultRailingType(document), stairs->getBaseLevelId());
+    railing->setHostId(lowest);
+    drawn = railing->getId();
+  });
+  const std::string before = showRail(drawn);
+  drawAgain(lowest);
+  const ElementId id = stairs->getId();
+  StairsEditScope again(&document, "again");
+  again.start(id);
+  change([&] { document.get<StairsRun>(highest)->flip(); });
+  EXPECT_EQ(again.commit(), ErrCode::ok);
+  EXPECT_EQ(showRail(drawn), before);
+}
+
 TEST_F(RailingPieces, ClimbOnBesideANarrowerFlightThatIsDrawnInPlaceOfTheirs) {
   build(Plan::BackAgain);
   const ElementId upper = stairs->getStairsRuns()[1];
