@@ -41,13 +41,11 @@ auto findAgain(const StairsSupport& support) {
 }
 
 // A stairs that ended short of its top divides its height anew once a flight reaches past it, and then the old
-// elevation of the flight means other risers. A height of one tread can be reached with a handle, but not entered.
+// elevation of the flight means other risers.
 MaybeChange changeValueOfFlight(const Situation& situation) {
   const StairsElement* stairs = theStairs(situation);
   if (!stairs || stairs->getActualNumberOfRisers() != stairs->getDesiredNumberOfRisers()) return {};
-  const auto [run, choice] = choosePart<StairsRun>(situation);
-  if (!run || !run->validMinHeightForTopElev(run->getRelativeTopElevation())) return {};
-  return changeAnyValue(run, choice);
+  return changeValueOf<StairsRun>(situation);
 }
 
 MaybeChange changeValueOfSupport(const Situation& situation) {
