@@ -13,6 +13,7 @@
 #include "TolvaneDB/MoveHelper.h"
 #include "TolvaneDB/RegenStep.h"
 #include "TolvaneDB/SketchHelper.h"
+#include "TolvaneDB/UndoStack.h"
 #include "TolvaneDBCore/HostFailures.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/SketchPlane.h"
@@ -290,6 +291,17 @@ CurveElem* Sketch::drawCurve(Owner<GCurve> curve) {
 }
 
 Err Sketch::finishEditing() {
+  FailureList& failures = getDocument()->undoStack().failures();
+  for (const auto& refusal : std::exchange(m_refusal, {})) std::erase(failures, refusal.lock());
+  const FailureList before = failures;
+  const Err err = finishEditing_();
+  if (isBeingEdited())
+    for (const auto& failure : failures)
+      if (!std::ranges::count(before, failure)) m_refusal.push_back(failure);
+  return err;
+}
+
+Err Sketch::finishEditing_() {
   ADocument* document = getDocument();
   if (const Err err = checkExtent()) return err;
   if (SketchHelper* helper = getUserHelper()) {

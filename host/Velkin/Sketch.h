@@ -83,7 +83,8 @@ class Sketch : public SketchBase {
   bool changeSketchPlane(ElementId id);
   // Null when the sketch's user does not take such a curve.
   CurveElem* drawCurve(Owner<GCurve> curve);
-  // Not 0: the curves make no valid shape, a failure was posted, and the edit stays open.
+  // Not 0: the curves make no valid shape, a failure was posted, and the edit stays open. The next attempt takes the
+  // failures of this one back.
   Err finishEditing();
 
   void getDetermRegenSteps(OwnerArr<RegenStep>& steps) const override;
@@ -93,7 +94,9 @@ class Sketch : public SketchBase {
 
  private:
   SketchHelper* getUserHelper() const;  // null without a user
+  Err finishEditing_();
   ElementId m_sketchPlaneId;
+  std::vector<std::weak_ptr<FailureMessage>> m_refusal;  // of the last attempt to finish the edit
 };
 
 // A sketch in the document with a plane of its own, or on one that exists already; null when there is no such plane.

@@ -148,6 +148,7 @@ TEST(Sketch, AnEditEndsWithAValidShapeOnly) {
   EXPECT_EQ(drawn->getCell<NumberOnCurve>()->number, 7);
   EXPECT_EQ(square.sketch->finishEditing(), ErrCode::ok);
   EXPECT_FALSE(square.sketch->isBeingEdited());
+  EXPECT_EQ(edit.commit(), TransactionStatus::Committed);
 }
 
 }  // namespace
