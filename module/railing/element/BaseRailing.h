@@ -140,7 +140,7 @@ class BaseRailing : public Element {
   std::optional<PlaceOnStairs> getPlaceOnStairs() const;
   void setPlaceOnStairs(const std::optional<PlaceOnStairs>& place);
   std::optional<PlaceOnStairs> findPlaceOnStairs() const;  // where its sketch lies now; none off the stairs
-  void rememberPlaceOnStairs();                            // unless it knows one
+  void rememberPlaceOnStairs();                            // unless it knows one, or when curves were added since
   void updatePlaceOnStairs();                              // from where it lies now, before its sketch goes elsewhere
   Arr<ElementId> getCurveElemIdsOfPath(const Arr<const GCurve*>& curves) const;  // as getCurveElemIdOfPathCurve
   void setHostId(ElementId hostId);

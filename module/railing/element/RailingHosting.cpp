@@ -106,7 +106,13 @@ std::optional<PlaceOnStairs> BaseRailing::findPlaceOnStairs() const {
 }
 
 void BaseRailing::rememberPlaceOnStairs() {
-  if (!getPlaceOnStairs()) updatePlaceOnStairs();
+  const std::optional<PlaceOnStairs> place = getPlaceOnStairs();
+  const Arr<ElementId> curves = place && getSketch() ? getSketch()->getAllElements() : Arr<ElementId>();
+  const auto isKnown = [&](ElementId id) {
+    return std::ranges::count(place->m_curves, id, &CurveOnStairs::m_curve) > 0;
+  };
+  const auto numKnown = std::ranges::count_if(curves, isKnown);
+  if (!place || (numKnown > 0 && numKnown < std::ssize(curves))) updatePlaceOnStairs();
 }
 
 void BaseRailing::updatePlaceOnStairs() {

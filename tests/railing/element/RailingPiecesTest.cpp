@@ -272,6 +272,31 @@ TEST_P(DrawnRailings, AreAsTheyWereAfterASketchEditThatChangesNothing) {
 
 INSTANTIATE_TEST_SUITE_P(Plans, DrawnRailings, testing::Values(Plan::Stacked, Plan::SquareSpiral, Plan::Spiral));
 
+// It lies along the first riser, and on a tread while those are deeper.
+TEST_F(RailingPieces, ComeBackWithALineThatWasAddedAcrossTheFootOfTheirFlight) {
+  build(Plan::Stacked);
+  BaseRailing* railing = nullptr;
+  change([&] {
+    const CurveLoop drawn = polyline({{5, 4, 0}, {1, 4, 0}});
+    railing = BaseRailing::create(&document, &drawn, defaultRailingType(document), stairs->getBaseLevelId());
+    railing->setHostId(stairs->getStairsRuns()[1]);
+  });
+  const auto editSketch = [&](const std::function<void(Sketch&)>& work) {
+    change([&] {
+      railing->getSketch()->startEditing();
+      work(*railing->getSketch());
+      EXPECT_EQ(railing->getSketch()->finishEditing(), ErrCode::ok);
+    });
+  };
+  editSketch([](Sketch& sketch) { sketch.drawCurve(makeOwner<GLine>(XYZ(5, 2, 0), XYZ(5, 4, 0))); });
+  const std::string before = showRail(railing->getId());
+  const double depth = stairs->getActualTreadDepth();
+  change([&] { stairs->setActualTreadDepth(depth * 1.1); });
+  editSketch([](Sketch&) {});
+  change([&] { stairs->setActualTreadDepth(depth); });
+  EXPECT_EQ(showRail(railing->getId()), before);
+}
+
 // As a document may hold it whose railing stood on the floor of a basement before it came to the stairs.
 TEST_F(RailingPieces, AreNotTakenForThatByTheFrameOfAFormerHost) {
   build(Plan::Straight);
