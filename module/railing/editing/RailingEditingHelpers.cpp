@@ -174,7 +174,8 @@ class BaseRailingPasteHelper : public PasteHelper {
     const ElementId* other = here ? args.newIds.lookup(here->getId()) : nullptr;
     const auto* there = other ? railing.getOther<Level>(*other) : nullptr;
     const StairsElement* stairs = railing.getHostingStairsElement();
-    const bool isRepeatedThere = stairs && there && stairs->getGTagOfInstanceOnLevel(there->getId()) != -1;
+    const bool isRepeatedThere =
+        stairs && there && std::ranges::count(stairs->getSortedLevelsOfInstances(true), there->getId());
     return there && there != here && !isRepeatedThere ? Storeys{here, there} : Storeys();
   }
 

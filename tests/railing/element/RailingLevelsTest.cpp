@@ -106,6 +106,31 @@ TEST_F(RailingLevelsTest, ACopyStaysOnItsLevelOrGoesToAnotherOne) {
   EXPECT_FALSE(document.get<BaseRailing>(copies[first().getId()])->railingHasHost()) << "no storey begins there";
 }
 
+// It climbs with the stairs that stands there, or lies on the level.
+TEST(RailingOfOneStorey, IsCopiedToAnotherOneWithoutItsStairs) {
+  for (const bool isOnFlight : {false, true}) {
+    HouseWithRailings house({.turns = {FlightPlan::Left}});
+    ADocument& document = house.document;
+    house.edit([&] { document.addElement(makeOwner<Level>(&document, 20.)); });
+    const ElementId railing = house.railing(0).getId();
+    if (isOnFlight) house.edit([&] { house.railing(0).setHostId(house.runs[0]); });
+    const Outline box = house.railing(0).getGRep()->getBBox();
+    crs::Map<ElementId, ElementId> copies, above;
+    debugWarnings().clear();
+    const auto copy = [&](ElementId id, crs::Map<ElementId, ElementId>& to) {
+      house.edit([&] { EXPECT_EQ(pasteElementsToLevel(&document, {id}, house.ground, house.upper, to), ErrCode::ok); });
+    };
+    copy(railing, copies);
+    EXPECT_FALSE(document.get<BaseRailing>(copies[railing])->railingHasHost());
+    copy(house.stairsId, above);
+    copy(railing, copies);
+    const auto& climbing = *document.get<BaseRailing>(copies[railing]);
+    EXPECT_EQ(climbing.getHostId(), above[isOnFlight ? house.runs[0] : house.stairsId]);
+    EXPECT_EQ(show(climbing.getGRep()->getBBox().getMax()), show(box.getMax() + zAxis * 10));
+    EXPECT_TRUE(debugWarnings().empty());
+  }
+}
+
 // The two that are left stand at one path.
 TEST_F(RailingLevelsTest, AnEditOfTheStairsBringsNoDeletedRailingBack) {
   change([&] { BaseRailing::create(&document, stairsId, type, RailingPlacementPosition::Treads); });
