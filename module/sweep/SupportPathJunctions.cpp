@@ -137,17 +137,22 @@ bool endApart(const SupportCurveEnd& self, const SupportCurveEnd& other) {
   return vecLength2d(other.point() - self.point()) > drawingTolerance;
 }
 
+// So far from their ends such two go on to where their paths cross.
+double reachToCrossing(const SupportCurveEnd& self, const SupportCurveEnd& other) {
+  return vecLength2d(other.point() - self.point()) + self.body.width() + other.body.width();
+}
+
 // Where the paths end. Behind a short support one goes on to the end of the other that lies in its line, or both to
 // where they cross.
 Owner<Plane> makeBendPlane(const SupportCurveEnd& leader, const SupportCurveEnd& follower, bool forRoom) {
   XYZ origin = leader.point();
   if (endApart(leader, follower)) {
     const XYZ apart = follower.point() - origin;
-    const double farthest = vecLength2d(apart) + leader.body.width() + follower.body.width();
     if (leader.is(CurveType::Line) && std::abs(vecCross2d(apart, leader.planDirection())) <= drawingTolerance)
       origin = follower.point();
     else if (const auto crossing = findDrawnCornerInPlan(*leader.curve, *follower.curve, origin);
-             crossing && !findSupportSense(leader, follower) && vecLength2d(crossing->point - origin) <= farthest)
+             crossing && !findSupportSense(leader, follower) &&
+             vecLength2d(crossing->point - origin) <= reachToCrossing(leader, follower))
       origin = crossing->point;
   }
   // Where a landing turns inwards too soon for that, its carriage reaches down to the last tread instead, but still
@@ -440,10 +445,14 @@ int findSupportSense(const SupportCurveEnd& self, const SupportCurveEnd& other) 
                         std::min(self.curve->approxLength(), other.curve->approxLength()), HUGE_VAL);
 }
 
-// Two that end apart, such as beside a narrow well, cross farther beyond their ends than those that meet at a point.
+// Two that end apart, such as beside a narrow well, may cross far beyond their ends though they turn a little less.
 bool runsBack(const SupportCurveEnd& self, const SupportCurveEnd& other) {
-  const double wayBack = endApart(self, other) ? -0.95 : -0.995;
-  return vecDot(walkingDirection(self, true), walkingDirection(other, false)) < wayBack;
+  constexpr double wayBack = -0.995, almostBack = -0.95;
+  const double turn = vecDot(walkingDirection(self, true), walkingDirection(other, false));
+  if (turn < wayBack || turn >= almostBack || !endApart(self, other)) return turn < wayBack;
+  const auto crossing = findDrawnCornerInPlan(straightenSide(self, 0), straightenSide(other, 0), self.point());
+  return crossing && std::max(vecLength2d(crossing->point - self.point()),
+                              vecLength2d(crossing->point - other.point())) > reachToCrossing(self, other);
 }
 
 bool coverEachOther(const SupportCurveEnd& self, const SupportCurveEnd& other) {

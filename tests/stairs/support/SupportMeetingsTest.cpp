@@ -335,6 +335,12 @@ TEST(SupportsMeet, BesideAWellWithoutRoomForBoth) {
   }
 }
 
+// There they share the narrow well.
+TEST(SupportsMeet, AtASharpCornerFromWhichOneEndsApart) {
+  for (const double apart : {0.05, 0.2})
+    expectMirrored({0, 1}, [&](SupportMeetings& stairs, int sense) { stairs.addTurn(sense * 2.85, apart, 0); });
+}
+
 // At the sharp corner their ends would else run far into the landing.
 TEST(SupportsMeet, BesideAWellThatNarrowsTowardsItsLanding) {
   for (const double wider : {0.2, 0.5, 0.9}) {
