@@ -163,25 +163,33 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findAllStretches(const Arr<
     for (const Owner<GCurve>& curve : path->getCurveArray()) sides.append(projectCurveOnToPlane(*curve, Plane()));
   const OwnerArr<GCurve> wholes = prolongAlongSides(curves, pointersTo(sides));
   std::vector<Stretch> stretches;
-  const auto add = [&](std::size_t i, const GCurve& whole, bool onlyAtHome) {
-    bool isAnyAtHome = false;
+  // Beside the stairs only what is missing where the curve last lay. Answers the length that lies there.
+  const auto add = [&](std::size_t i, const GCurve& whole, bool isBeside) {
+    const auto isKnown = [&](const Component* component) {
+      return std::ranges::any_of(
+          stretches, [&](const Stretch& s) { return s.curve == i && s.component == component && s.atHome > 0; });
+    };
+    double atHome = 0;
     for (ElementId id : m_stairs.getStairsRunsAndLandings())
-      if (const Component* component = getComponent(id))
+      if (const Component* component = getComponent(id); component && !(isBeside && isKnown(component)))
         for (Stretch& stretch : findStretches(*component, *curves[i], whole, i)) {
           if (!stand.home.empty() && !stand.knowsMiddle) stretch.atHome = measureAt(stretch.line, stand.home[i]);
-          isAnyAtHome |= stretch.atHome > 0;
-          if (!onlyAtHome || stretch.atHome > 0) stretches.push_back(std::move(stretch));
+          atHome += stretch.atHome;
+          if (!isBeside || stretch.atHome > 0) stretches.push_back(std::move(stretch));
         }
-    return isAnyAtHome;
+    return atHome;
   };
   for (std::size_t i = 0; i < curves.size(); ++i) {
-    if (add(i, *wholes[i], false) || stand.home.empty() || stand.home[i].length() < m_riserHeight) continue;
+    const double atHome = add(i, *wholes[i], false);
+    if (stand.home.empty() || stand.home[i].length() < m_riserHeight ||
+        atHome > curves[i]->getEndParams().length() - drawingTolerance)
+      continue;
     for (const Owner<GCurve>& side : sides) {
       const Owner<GCurve> onSide = putOnSide(*curves[i], *side, besideFlight);
       if (!onSide) continue;
       Arr<const GCurve*> moved = curves;
       moved[i] = onSide.get();
-      if (add(i, *prolongAlongSides(moved, pointersTo(sides))[i], true)) break;
+      add(i, *prolongAlongSides(moved, pointersTo(sides))[i], true);
     }
   }
   // The lower one comes first, whatever was drawn first: along a riser lie two.
@@ -283,7 +291,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
     if (!walks[i].goesOn && (best < 0 || !isBetter(walks[best], walks[i]))) best = i;
   if (best >= 0 && !stand.home.empty() && walks[best].atHome == 0 && walks[best].findGap(*known) > storeyApart) {
     double length = 0;
-    for (const GCurve* curve : curves) length += curve->getEndParam(1) - curve->getEndParam(0);
+    for (const GCurve* curve : curves) length += curve->getEndParams().length();
     if (walks[best].length < length / 2 || isNextTo(curves, *known)) best = -1;
   }
   std::vector<Stretch> way;
@@ -403,7 +411,7 @@ PlaceOnStairs SketchOnStairs::findPlace(std::span<const Footing> footings, const
 }
 
 bool SketchOnStairs::goesOnFrom(const Interval& home, const GCurve& curve, const Footing& footing) const {
-  const Interval whole{curve.getEndParam(0), curve.getEndParam(1)};
+  const Interval whole = curve.getEndParams();
   const double atHome = measureAt(cutHeightLine(footing.heights, whole), home);
   return atHome > whole.length() / 2 && atHome < whole.length() - drawingTolerance;
 }

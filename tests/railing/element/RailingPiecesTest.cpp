@@ -12,7 +12,7 @@
 
 namespace {
 
-enum class Plan { Straight, BackAgain, BackWithoutAWell, Stacked, Repeated, Spiral, SquareSpiral, RoundAWell };
+enum class Plan { Straight, InLine, BackAgain, BackWithoutAWell, Stacked, Repeated, Spiral, SquareSpiral, RoundAWell };
 
 double measureDistance(const OwnerArr<GCurve>& curves, const XYZ& point) {
   double least = HUGE_VAL;
@@ -26,6 +26,8 @@ class RailingPieces : public ShapedRunsTest {
     dropSupports();
     if (plan == Plan::Straight) {
       addRun({0, 0, 0}, {19, 0, 0});
+    } else if (plan == Plan::InLine) {
+      addFlights({{{0, 0, 0}, {5, 0, 0}}, {{8, 0, 3}, {13, 0, 3}}});
     } else if (plan == Plan::Spiral) {
       addSpiral(2.5, 9.4);
     } else if (plan == Plan::SquareSpiral) {
@@ -203,6 +205,26 @@ TEST_P(RailingPiecesOnStairs, ClimbOnWhenTheirFlightsGetNarrower) {
       for (const ElementId run : stairs->getStairsRuns()) document.get<StairsRun>(run)->setActualRunWidth(width);
     });
     expectHeights(allRails(), before);
+  }
+}
+
+TEST_F(RailingPieces, AndLinesAlongTwoFlightsClimbOnBesideTheNarrowerOne) {
+  build(Plan::InLine);
+  for (const auto& [from, to] : std::vector<std::pair<double, double>>{{0, 13}, {13, 0}, {-2, 13}, {0, 6}, {6, 13}}) {
+    ElementId drawn;
+    change([&] {
+      const CurveLoop line = polyline({{from, 1.4, 0}, {to, 1.4, 0}});
+      BaseRailing* railing =
+          BaseRailing::create(&document, &line, defaultRailingType(document), stairs->getBaseLevelId());
+      railing->setHostId(stairs->getId());
+      drawn = railing->getId();
+    });
+    const std::string before = showRail(drawn);
+    for (const ElementId run : stairs->getStairsRuns())
+      for (const double width : {2.4, 3.}) {
+        change([&] { document.get<StairsRun>(run)->setActualRunWidth(width); });
+        EXPECT_EQ(showRail(drawn), before) << from << " to " << to << ", " << width;
+      }
   }
 }
 
