@@ -89,6 +89,7 @@ class StairsElement : public Element {
   bool hasRisersOfItsHeight() const;  // is as high now
   // Its components have spanned all risers since it was asked for that number, whatever they span now.
   bool hasReachedItsTop() const;
+  int countRisersSwitchedOff() const;  // at the ends of its runs
   double getActualRiserHeight() const { return m_actualRiserHeight; }
   // The tread depth follows by the type's calculation rule.
   void setActualRiserHeight(double height);
@@ -292,7 +293,8 @@ class StairsElement : public Element {
   std::optional<RisersBefore> describeRisers(double height) const;  // none without components
   void rememberRisers();
   StandingRisers describeRisersAt(double height, double greatestRiserHeight) const;
-  bool returnToRisersBefore(double height);  // false when the stairs never had these
+  // False when the stairs never had these.
+  bool returnToRisersBefore(double height, bool forgetsLater = true);
   static StairsElement* create_(ADocument* document, ElementId stairsTypeId, bool dummy, bool transient);
   void createModelGRep();  // an instance of each component for each storey and level
   void flip_(ADocument* document);

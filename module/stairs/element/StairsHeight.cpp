@@ -197,12 +197,15 @@ void StairsElement::setActualNumberOfRisers(int count) {
   const int before = m_actualNumberOfRisers;
   if (count == before) return;
   const bool filledHeight = fillsHeight(), follow = hasFlightsThatFollow();
+  // It may have been as short before it reached its top, which it has not forgotten when a riser is switched off.
+  const bool isSwitchedOff =
+      count < std::min(before, getDesiredNumberOfRisers()) && countRisersSwitchedOff() > 0 && hasReachedItsTop();
   if (!follow && filledHeight && m_numberOfRisersAsked == 0) changeField(m_numberOfRisersAsked, before);
   if (!follow && m_numberOfRisersAsked > 0) rememberRisers();
   setField(m_actualNumberOfRisers, count, AtomKind::parameter, StairsParameter::actualNumberOfRisers);
   if (follow || count == 0) {
     changeField(m_numberOfRisersAsked, 0);
-  } else if (!returnToRisersBefore(m_stairsHeight)) {
+  } else if (!returnToRisersBefore(m_stairsHeight, !isSwitchedOff)) {
     const StairsType* type = getStairsType();
     if (fillsHeight())
       changeField(m_numberOfRisersAsked, count);
@@ -212,11 +215,20 @@ void StairsElement::setActualNumberOfRisers(int count) {
 }
 
 bool StairsElement::hasReachedItsTop() const {
-  if (hasFlightsThatFollow()) return true;
+  if (hasFlightsThatFollow() || fillsHeight()) return true;
   const int numRisers = getDesiredNumberOfRisers();
   for (int i = m_risersBefore.count(); i-- > 0 && m_risersBefore[i].numRisers == numRisers;)
     if (m_risersBefore[i].numSpanned == numRisers) return true;
   return false;
+}
+
+int StairsElement::countRisersSwitchedOff() const {
+  int count = 0;
+  for (ElementId id : getStairsRuns()) {
+    const auto* run = getOther<StairsRun>(id);
+    count += !run->getBeginWithRiser() + !run->getEndWithRiser();
+  }
+  return count;
 }
 
 // -- What comes back when it is taken back
@@ -240,14 +252,14 @@ void StairsElement::rememberRisers() {
   appendToMemory(m_risersBefore, *risers);
 }
 
-bool StairsElement::returnToRisersBefore(double height) {
+bool StairsElement::returnToRisersBefore(double height, bool forgetsLater) {
   const std::optional<RisersBefore> risers = describeRisers(height);
   int i = risers ? m_risersBefore.count() : 0;
   while (i > 0 && !m_risersBefore[i - 1].looksLike(*risers)) --i;
   if (i == 0) return false;
   const RisersBefore before = m_risersBefore[i - 1];
   preTouchElement();
-  m_risersBefore.resize(i - 1);
+  if (forgetsLater) m_risersBefore.resize(i - 1);
   countBy(static_cast<int>(before.numberAsked), before.givenRiserHeight);
   return true;
 }

@@ -139,12 +139,7 @@ static bool canKeepItsTop(const StairsRun& run) {
 
 // Also without the risers that were switched off there, which may come back.
 static bool endOnTheirFloor(const StairsElement& stairs, const ElementIdSet& components) {
-  int mostMissing = 0;
-  if (stairs.hasReachedItsTop())
-    for (ElementId id : stairs.getStairsRuns()) {
-      const auto* run = stairs.getOther<StairsRun>(id);
-      mostMissing += !run->getBeginWithRiser() + !run->getEndWithRiser();
-    }
+  const int mostMissing = stairs.hasReachedItsTop() ? stairs.countRisersSwitchedOff() : 0;
   return std::ranges::any_of(components, [&](ElementId id) {
     const auto* component = stairs.getOther<StairsRunAndLanding>(id);
     for (int missing = 0; component && missing <= mostMissing; ++missing)

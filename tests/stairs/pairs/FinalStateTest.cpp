@@ -232,17 +232,22 @@ TEST_F(FinalState, AStairsTakesTheNumberOfRisersThatItsRunWasMadeWith) {
 TEST_F(FinalState, ARiserThatIsSwitchedOffKeepsItsPlaceWhileALandingMoves) {
   StairsRun &lower = addRun({0, 0, 0}, {9, 0, 0}), &upper = addRun({13, 0, 5}, {22, 0, 5});
   join(lower, upper);
-  const std::string before = describe(*stairs);
-  for (StairsRun* run : {&lower, &upper})
-    for (const auto setRiser : {&StairsRun::setBeginWithRiser, &StairsRun::setEndWithRiser})
-      for (const double way : {0.5, -1.}) {
-        edit([&] { (run->*setRiser)(false); });
-        const double top = lower.getRelativeTopElevation();
-        for (const double height : {top + way, top}) edit([&] { lower.setRelativeTopElevationForAPI(height); });
-        edit([&] { (run->*setRiser)(true); });
-        EXPECT_EQ(describe(*stairs), before)
-            << (run == &lower) << (setRiser == &StairsRun::setBeginWithRiser) << " " << way;
-      }
+  // A storey that got higher has been short of as many risers before.
+  for (const double storey : {10., 10.5}) {
+    edit([&] { stairs->setTopLevelOffset(storey - 10); });
+    edit([&] { upper.setRelativeTopElevationForAPI(storey); });
+    const std::string before = describe(*stairs);
+    for (StairsRun* run : {&lower, &upper})
+      for (const auto setRiser : {&StairsRun::setBeginWithRiser, &StairsRun::setEndWithRiser})
+        for (const double way : {0.5, -1.}) {
+          edit([&] { (run->*setRiser)(false); });
+          const double top = lower.getRelativeTopElevation();
+          for (const double height : {top + way, top}) edit([&] { lower.setRelativeTopElevationForAPI(height); });
+          edit([&] { (run->*setRiser)(true); });
+          EXPECT_EQ(describe(*stairs), before)
+              << storey << (run == &lower) << (setRiser == &StairsRun::setBeginWithRiser) << " " << way;
+        }
+  }
 }
 
 // The last change is taken back first, whatever the heights and types in between asked for.
