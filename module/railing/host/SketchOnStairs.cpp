@@ -438,7 +438,7 @@ SketchOnStairs::Stand SketchOnStairs::Stand::of(const BaseRailing& railing, cons
   };
   if (const auto& paths = stairs.getStairsRailingPaths(); paths.isValidIndex(railing.getRegisteredLocation())) {
     for (const Owner<GCurve>& edge : paths[railing.getRegisteredLocation()]->getCurveArray()) {
-      const auto [low, high] = std::minmax(edge->getEnd(0).z, edge->getEnd(1).z);
+      const auto [low, high] = std::minmax({edge->getEnd(0).z, edge->getEnd(1).z});
       const auto follows = [&](ElementId curve) {
         return railing.getParentTagForCurveElem(curve) == static_cast<int>(edge->getId());
       };
