@@ -7,6 +7,7 @@
 namespace ElementParameter {
 inline constexpr std::int64_t typeFunction = -1001006;
 inline constexpr std::int64_t typeNote = -1001405;
+inline constexpr std::int64_t mark = -1001203;
 inline constexpr std::int64_t phaseCreated = -1012100;
 inline constexpr std::int64_t phaseDemolished = -1012101;
 }  // namespace ElementParameter

@@ -78,7 +78,7 @@ void copyOlderValues(const Stairs_Legacy& older, StairsElement& stairs) {
   stairs.setActualRiserHeight(older.getRiserHeight());
   stairs.setActualTreadDepth(older.getTreadDepth());
   copyParams(older, stairs,
-             {ElementId(-1010106), ElementId(-1001203), ElementId(ElementParameter::phaseCreated),
+             {ElementId(-1010106), ElementId(ElementParameter::mark), ElementId(ElementParameter::phaseCreated),
               ElementId(ElementParameter::phaseDemolished)});
 }
 

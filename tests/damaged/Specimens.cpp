@@ -22,6 +22,7 @@
 #include "fixtures/RailingFamilies.h"
 #include "fixtures/Railings.h"
 #include "fixtures/ShapedRuns.h"
+#include "frame/BuiltInParameters.h"
 #include "legacy/ramp/Ramp.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/rail/ContinuousRailJoinInfo.h"
@@ -225,7 +226,7 @@ std::string railingsOnHosts() {
         static_cast<int>(curves[0]->getId()), static_cast<int>(curves[1]->getId()), RailJoinOption::Fillet, 0.3);
     giveRailJoins(*rail, {{0.3, RailJoinOption::Fillet, 98, 99}});  // for curves that it may have later
     RailSupportKeepsake waiting;
-    waiting.m_values.add(ElementId(-1001203), StringParameterValue("B98"));
+    waiting.m_values.add(ElementId(ElementParameter::mark), StringParameterValue("B98"));
     RailSupportKeepsakesCell::keep(*rail, 98, waiting);
     RailKeepsakesCell::keep(railing, rail->getRailPos(), RailKeepsake(*rail));
   }

@@ -3,6 +3,7 @@
 #include "TolvaneDB/ParamBindings.h"
 #include "Velkin/SplitHelper.h"
 #include "curves/DrawnCurves.h"
+#include "frame/BuiltInParameters.h"
 #include "railing/element/RailingUtils.h"
 
 namespace {
@@ -14,15 +15,22 @@ void giveOwnType(BaseRailing& railing) {
   EXPECT_EQ(railing.changeTypeId(type), ErrCode::ok);
 }
 
+// Answers the first line of the path, which gets it.
+ElementId giveOwnHeight(HouseWithRailings& house) {
+  BaseRailing& railing = house.railing(0);
+  const ElementId line = railing.getOverrideCurveElemId(0);
+  house.edit([&] {
+    railing.setRailCurveOverride(line, RailingHeightCorrectionOption::Custom, RailingSlopeOption::ByHost, 1);
+  });
+  return line;
+}
+
 // The railing in the corner is alone, and has a line with a height of its own.
 TEST(RailingSides, StayOnTheirSideWhenTheStairsGetsOtherPaths) {
   HouseWithRailings house(lowTurn);
   house.edit([&] { house.document.deleteElementAndChildren(house.railing(0).getId()); });
   const BaseRailing& railing = house.railing(0);
-  const ElementId line = railing.getOverrideCurveElemId(0);
-  house.edit([&] {
-    house.railing(0).setRailCurveOverride(line, RailingHeightCorrectionOption::Custom, RailingSlopeOption::ByHost, 1);
-  });
+  const ElementId line = giveOwnHeight(house);
   Owner<CurveLoop> path = railing.getPathLoop(false, true);
   path->move({0, 0, -path->first()->getEnd(0).z});
   const struct {
@@ -100,7 +108,7 @@ TEST(RailingSides, LeaveASideToThePiecesOfOneThatWasSplitWhenAFlightIsDrawnAgain
 
 // Between the edits the paths of both sides are one, and the railing that stays is that of either.
 TEST(RailingSides, ComeBackAsTheyWereWithTheFlightOrLandingThatIsDrawnAgain) {
-  constexpr ElementId mark(-1001203);
+  constexpr ElementId mark(ElementParameter::mark);
   const auto describe = [&](const House& house) {
     std::multiset<std::string> texts;
     for (const BaseRailing* railing : house.document.all<BaseRailing>()) {
@@ -297,10 +305,7 @@ TEST(RailingSides, StayOnTheirSideWhenTheStairsIsFlipped) {
     HouseWithRailings house(plan);
     house.edit([&] { house.document.deleteElementAndChildren(house.railing(1).getId()); });
     const BaseRailing& railing = house.railing(0);
-    const ElementId line = railing.getOverrideCurveElemId(0);
-    house.edit([&] {
-      house.railing(0).setRailCurveOverride(line, RailingHeightCorrectionOption::Custom, RailingSlopeOption::ByHost, 1);
-    });
+    const ElementId line = giveOwnHeight(house);
     Owner<CurveLoop> path = railing.getPathLoop(false, true);
     path->flip();
     path->move({0, 0, -path->first()->getEnd(0).z});

@@ -41,7 +41,7 @@ class RailEditingTest : public RailTest {
            (value ? " " + value->asString().utf8() : "");
   }
 
-  static constexpr ElementId mark{-1001203};
+  static constexpr ElementId mark{ElementParameter::mark};
   const std::string asGenerated = "(-1,0,3)-(0,0,3)-(10,0,3)-(10,6,3)-(10,7,3)";
 };
 

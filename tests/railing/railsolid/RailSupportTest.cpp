@@ -11,6 +11,7 @@
 #include "curves/ArcLength.h"
 #include "fixtures/Inspector.h"
 #include "frame/AtomKinds.h"
+#include "frame/BuiltInParameters.h"
 #include "railing/rail/ContinuousRailJoinInfo.h"
 #include "railing/rail/HandRail.h"
 #include "railing/type/HandRailType.h"
@@ -62,7 +63,13 @@ class RailSupportTest : public FreeRailingTest {
     return text.str();
   }
   void setLocked(int position, bool locked) { setPositionLocked(support(position), locked); }
+  // "B2" for the one at position 2.
+  void enterMarks(std::initializer_list<int> positions) {
+    addParamBinding(document, FamilySymbol::railSupportCategory, mark);
+    for (const int i : positions) support(i).setParameterValue(mark, StringParameterValue("B" + std::to_string(i)));
+  }
 
+  static constexpr ElementId mark{ElementParameter::mark};
   BaseRailing* railing = nullptr;
 };
 
@@ -169,10 +176,8 @@ TEST_F(RailSupportTest, AMovedOrDeletedOneStaysSoThroughEdits) {
 TEST_F(RailSupportTest, OneThatComesBackHasTheTypeAndTheMarkThatTheUserGaveIt) {
   HandRailType& railType = addTenFeet({.number = 4, .layout = Layout::FixedNumber});
   regenerate();
-  constexpr ElementId mark(-1001203);
   const ElementId strong = addBarSymbol(document, FamilySymbol::railSupportCategory, "strong bracket");
-  addParamBinding(document, FamilySymbol::railSupportCategory, mark);
-  for (const int last : {2, 3}) support(last).setParameterValue(mark, StringParameterValue("B" + std::to_string(last)));
+  enterMarks({2, 3});
   setLocked(3, false);
   EXPECT_EQ(support(3).changeTypeId(strong), ErrCode::ok);
   regenerate();
@@ -260,10 +265,8 @@ TEST_F(RailSupportTest, CopiesAndPiecesOfASplitKeepThemWhereTheUserLeftThem) {
 TEST_F(RailSupportTest, PiecesOfASplitHaveEachWithItsOwnTypeAndMark) {
   HandRailType& railType = addTenFeet({.spacing = 2, .layout = Layout::FixedDistance});
   regenerate();
-  constexpr ElementId mark(-1001203);
   const ElementId strong = addBarSymbol(document, FamilySymbol::railSupportCategory, "strong bracket");
-  addParamBinding(document, FamilySymbol::railSupportCategory, mark);
-  for (const int i : {0, 1, 3, 4}) support(i).setParameterValue(mark, StringParameterValue("B" + std::to_string(i)));
+  enterMarks({0, 1, 3, 4});
   for (const int i : {1, 3}) {
     setLocked(i, false);
     EXPECT_EQ(support(i).changeTypeId(strong), ErrCode::ok);

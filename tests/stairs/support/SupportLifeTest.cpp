@@ -51,7 +51,7 @@ class SupportLife : public testing::Test, protected SupportedHouse {
   }
   std::size_t numSupports() { return stairs().getStairsSupports().size(); }
 
-  static constexpr ElementId mark{-1001203};
+  static constexpr ElementId mark{ElementParameter::mark};
   // Gives each support values of its own.
   void giveValues() {
     change([&] {
