@@ -189,8 +189,8 @@ std::string annotatedStoreys() {
     house.stairs().setActualTreadDepth(0.6);  // for a warning
   });
   house.edit([&] {
-    const ElementId second = document.addElement(makeOwner<Level>(&document, 9.));
-    MultistoryStairs::create(&house.stairs())->connectLevels({second});
+    MultistoryStairs* tower = MultistoryStairs::create(&house.stairs());
+    for (const double z : {9., 6.75}) tower->connectLevels({document.addElement(makeOwner<Level>(&document, z))});
   });
   house.edit([&] {
     NumberSystem::create(&document, plan, HostOrLinkElementId(house.runs[0]), StairsNumberSystemReferenceOption::Center,

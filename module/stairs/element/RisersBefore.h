@@ -1,5 +1,7 @@
 #pragma once
+#include "Tarvek/Arr.h"
 #include "Tarvek/Numbers.h"
+#include "Tarvek/RuntimeClass.h"
 
 // The risers of a stairs before somebody asked for another number, or changed what its components span. Who takes that
 // back gets what they were counted by, also after other heights and types.
@@ -33,4 +35,13 @@ struct StandingRisers {
            doublesAlmostEqual(greatestRiserHeight, other.greatestRiserHeight) && numSpanned == other.numSpanned &&
            numberAsked == other.numberAsked && doublesAlmostEqual(givenRiserHeight, other.givenRiserHeight);
   }
+};
+
+// By what a storey follows further heights, and comes back from them.
+struct RiserHistory {
+  RUNTIME_RECORD(RiserHistory, NoBase)
+ public:
+  double m_givenRiserHeight = 0;
+  Arr<RisersBefore> m_risersBefore;
+  Arr<StandingRisers> m_standingRisers;
 };

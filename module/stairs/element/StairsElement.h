@@ -80,8 +80,9 @@ class StairsElement : public Element {
   // On a new storey, or one of another height, it gets no higher risers than the other one has. From there it follows
   // further heights as before.
   void startWithRisersOf(const StairsElement& other);
-  // From the next one on, as the one in whose place it stands: what that would come back to comes back here.
-  void followHeightsLike(const StairsElement& other);
+  // From the next one on, as the stairs did that had this history: what that would come back to comes back here.
+  void followHeightsBy(const RiserHistory& history);
+  RiserHistory getRiserHistory() const { return {getGivenRiserHeight(), m_risersBefore, m_standingRisers}; }
   // What the components span, as of the last regeneration.
   int getActualNumberOfRisers() const { return m_actualNumberOfRisers; }
   void setActualNumberOfRisers(int count);

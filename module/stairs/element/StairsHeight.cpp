@@ -1,4 +1,5 @@
 // The height of a stairs and its risers.
+#include "Tarvek/ADDTable.h"
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Command.h"
@@ -16,6 +17,10 @@
 #include "stairs/multistory/MultistoryStairsDataCell.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/run/StairsRun.h"
+
+RUNTIME_CLASS_IMPL(RiserHistory, 1, makeADDEntry("m_givenRiserHeight", &Self::m_givenRiserHeight),
+                   makeADDEntry("m_risersBefore", &Self::m_risersBefore),
+                   makeADDEntry("m_standingRisers", &Self::m_standingRisers))
 
 namespace {
 constexpr int consistencyWarning = 5;  // severity
@@ -134,11 +139,11 @@ void StairsElement::startWithRisersOf(const StairsElement& other) {
   countBy(m_numberOfRisersAsked, given);
 }
 
-void StairsElement::followHeightsLike(const StairsElement& other) {
-  countBy(m_numberOfRisersAsked, other.getGivenRiserHeight());
+void StairsElement::followHeightsBy(const RiserHistory& history) {
+  countBy(m_numberOfRisersAsked, history.m_givenRiserHeight);
   preTouchElement();
-  m_risersBefore = other.m_risersBefore;
-  m_standingRisers = other.m_standingRisers;
+  m_risersBefore = history.m_risersBefore;
+  m_standingRisers = history.m_standingRisers;
 }
 
 double StairsElement::getHeightOfRisers() const {

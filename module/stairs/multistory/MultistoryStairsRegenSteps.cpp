@@ -16,6 +16,7 @@
 #include "stairs/multistory/Members.h"
 #include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/multistory/MultistoryStairsEditModeMgrs.h"
+#include "stairs/multistory/StoreyKeepsakes.h"
 #include "stairs/multistory/Storeys.h"
 
 namespace {
@@ -71,7 +72,8 @@ class UnPinStairsCallBack : public AfterExecutionCallback {
       m_members.addSplit(stairs->getId(), holder);
       stairs->setTopLevelId_(Storeys::findLevelAbove(*document, m_dividingLevels, level));
       if (stairs->getTopLevelId().isValid()) {
-        if (isLikeEquals) startWithRisersOfEqualStorey(*multistory, *stairs);
+        if (!StoreyKeepsakesCell::giveTo(*stairs, *multistory) && isLikeEquals)
+          startWithRisersOfEqualStorey(*multistory, *stairs);
         updated.insert(stairs->getId());
         continue;
       }
