@@ -20,7 +20,8 @@ namespace {
 using PinnedComponents = crs::Map<ElementId, double>;
 
 // At the lower end those that nothing below joins: runs that are joined at their end alone, and landings on which no
-// run ends, with all their neighbours. At the upper end the same for the other ends.
+// run ends, with all their neighbours. At the upper end the same for the other ends. The landing of the dragged run,
+// which is not in the set itself, moves with that.
 PinnedComponents findOutermostComponents(const ControlledDocAccess& doc, const ElementIdSet& ids, bool lower) {
   const JoinEnd::Enum inner = lower ? JoinEnd::ET_RunEnd : JoinEnd::ET_RunStart;
   PinnedComponents found;
@@ -31,7 +32,9 @@ PinnedComponents findOutermostComponents(const ControlledDocAccess& doc, const E
     const double elevation = lower ? component->getMinHeight() : component->getTopElevation();
     if (component->isRun()) {
       if (joins.count() == 1 && joins[0].getThisJoinEndType() == inner) found[id] = elevation;
-    } else if (std::ranges::none_of(joins, [&](const auto& join) { return join.getPeerJoinEndType() == inner; })) {
+    } else if (std::ranges::none_of(joins, [&](const auto& join) {
+                 return join.getPeerJoinEndType() == inner || !ids.contains(join.getPeerElementId());
+               })) {
       found[id] = elevation;
       for (const StairsLogicJoin& join : joins) found[join.getPeerElementId()] = elevation;
     }

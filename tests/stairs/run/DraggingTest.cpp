@@ -77,6 +77,17 @@ TEST_F(RunTest, OthersKeepTheirFarEndsWhenItGrowsAtItsFreeEnd) {
   EXPECT_EQ(heights(), (Arr<double>{0, 4, 4, 7, 4, 6}));
 }
 
+TEST_F(RunTest, AnotherThatLeadsToTheSameLandingGrowsWithIt) {
+  StairsRun &left = addRun({-8, 0, 0}, {-1, 0, 0}), &right = addRun({8, 0, 0}, {1, 0, 0});
+  edit([&] { StairsLanding::createAutomaticLanding(&document, left.getId(), right.getId()); });
+  const std::string before = placeOf(right);
+  edit([&] { EXPECT_EQ(drag(left, left.getFronterRefFace(), {-2, 0, 0}), ErrCode::ok); });
+  EXPECT_EQ(placeOf(left), "0..5 over -10..-1");
+  EXPECT_EQ(placeOf(right), "0..5 over 10..1");
+  edit([&] { EXPECT_EQ(drag(left, left.getFronterRefFace(), {2, 0, 0}), ErrCode::ok); });
+  EXPECT_EQ(placeOf(right), before);
+}
+
 TEST_F(RunTest, RefusesToBeDraggedOntoItsStartOrByWhatIsNoFace) {
   StairsRun& run = addRun({}, {0, 4, 0});
   Pick curve(run.getId());
