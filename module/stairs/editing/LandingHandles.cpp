@@ -368,7 +368,12 @@ Err StairsAutomaticLandingCell::transformMiddleLine(int which, const Trf& trf, A
   if (areMiddleLinesEqual(old, fitted[which].get()) ||
       (fitted[which] && staysButForAHair(*fitted[which]) && !staysButForAHair(*moved)))
     return ErrCode::failed;
-  setMiddleLine(which == 0 ? m_oUShapeInnerMiddleLine : m_oUShapeOuterMiddleLine, fitted[which].get());
+  if (which == 1) return setMiddleLine(m_oUShapeOuterMiddleLine, fitted[1].get()), ErrCode::ok;
+  // The run against which it was dragged may go back.
+  const auto params = LandingCurvesCreationParams::create(*landing, fitted[0].get(), fitted[1].get(), getOffsets());
+  const Owner<LandingCurves> curves = params ? LandingCurves::create(*params, &fitted[0]) : nullptr;
+  const Owner<GLine> released = curves ? curves->releaseInnerMiddleLine() : nullptr;
+  setMiddleLine(m_oUShapeInnerMiddleLine, released ? released.get() : fitted[0].get());
   return ErrCode::ok;
 }
 

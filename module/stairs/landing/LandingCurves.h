@@ -56,6 +56,9 @@ class LandingCurves {
   // Null unless the landing goes around three sides.
   const GLine* getInnerMiddleLine() const { return isUShape() ? m_oInnerMiddleLine.get() : nullptr; }
   const GLine* getOuterMiddleLine() const { return isUShape() ? m_oOuterMiddleLine.get() : nullptr; }
+  // An inner middle line from which the same landing results, and which goes back with the run that holds it; null
+  // where none does.
+  Owner<GLine> releaseInnerMiddleLine() const;
 
   // Hand the curves over. All boundary curves: the left ones, then the right ones.
   OwnerArr<GCurve> relinquishLeftBoundary() { return std::exchange(m_boundaryCurves[0], {}); }

@@ -71,6 +71,15 @@ PlanRay UShapeIntersections::adjustInnerMiddleLine() const {
   return {inner.point - m_rays[run][side].direction * std::min(atPrevious, atCurrent), inner.direction};
 }
 
+std::optional<PlanRay> UShapeIntersections::releaseInnerMiddleLine() const {
+  const std::size_t side = innerSide();
+  const double atPrevious = m_intersections[0][0][side].onFirst, atCurrent = m_intersections[0][1][side].onFirst;
+  if (std::min(atPrevious, atCurrent) > drawingTolerance) return {};
+  const std::size_t run = atPrevious > atCurrent ? 0 : 1;
+  const PlanRay& inner = m_middleLines[0];
+  return PlanRay{inner.point - m_rays[run][side].direction * std::max(atPrevious, atCurrent), inner.direction};
+}
+
 std::vector<XYZ> UShapeIntersections::getSidePoints(std::size_t line, std::size_t side) const {
   const PlanRay &previous = m_rays[0][side], &current = m_rays[1][side];
   return {previous.point, previous.at(m_intersections[line][0][side].onFirst),

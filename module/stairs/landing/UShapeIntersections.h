@@ -22,6 +22,9 @@ class UShapeIntersections {
   bool doesInnerLineFit() const;
   // The inner line, moved to the run that reaches farthest into the landing.
   PlanRay adjustInnerMiddleLine() const;
+  // An inner line at the end of that run, moved back to where the other one ends, from where it is adjusted to the same
+  // place; none for one that lies farther in the landing.
+  std::optional<PlanRay> releaseInnerMiddleLine() const;
   // From the previous run's end to the line, along it and back to the current run's start.
   std::vector<XYZ> getSidePoints(std::size_t line, std::size_t side) const;
 

@@ -109,3 +109,11 @@ bool LandingCurves::createOrCalcUShapeLanding(Owner<GLine>* correctedInnerMiddle
   m_centerLines = makePolyline(center);
   return true;
 }
+
+Owner<GLine> LandingCurves::releaseInnerMiddleLine() const {
+  if (!getInnerMiddleLine() || !getOuterMiddleLine()) return nullptr;
+  const auto meetings =
+      UShapeIntersections::create({rayAlong(*m_oInnerMiddleLine), rayAlong(*m_oOuterMiddleLine)}, m_runEndInfo, true);
+  const auto released = meetings ? meetings->releaseInnerMiddleLine() : std::nullopt;
+  return released ? lineAlong(*released) : nullptr;
+}

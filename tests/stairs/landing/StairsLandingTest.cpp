@@ -444,6 +444,12 @@ TEST(LandingOutline, IsAsBeforeWhenARunGrewIntoItAndIsShorterAgain) {
     house.edit(
         [&] { EXPECT_NE(landing.getAutomaticLandingCellForWrite()->transformMiddleLine(0, towardsRuns, nullptr), 0); });
     EXPECT_EQ(showOutline(), pushed);
+    for (const double way : {-0.5, 0.5})
+      house.edit([&] {
+        const Trf motion{.origin = towardsRuns.origin * way};
+        EXPECT_EQ(landing.getAutomaticLandingCellForWrite()->transformMiddleLine(0, motion, nullptr), ErrCode::ok);
+      });
+    EXPECT_EQ(showOutline(), pushed);
     house.edit([&] { landing.setRelativeBaseElevation(height); });
     EXPECT_EQ(showOutline(), outline) << numRisers;
   }
