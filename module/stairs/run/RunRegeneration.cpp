@@ -150,8 +150,72 @@ static bool endOnTheirFloor(const StairsElement& stairs, const ElementIdSet& com
   });
 }
 
+// Whether it can get no other number of risers by itself: it was drawn, or leads from one drawn landing to another.
+static bool keepsItsRisers(const StairsRun& run) {
+  const auto endsAtDrawnLanding = [&](StairsRun::EndType end) {
+    const StairsLanding* landing = run.getLogicJoinedLanding(end);
+    return landing && !landing->getIsAutomatic();
+  };
+  return run.isSketchedRun() || (endsAtDrawnLanding(EndTypes::ET_RunStart) && endsAtDrawnLanding(EndTypes::ET_RunEnd));
+}
+
+// The landing at that end of the run, and what can only rise and sink together with it while the run changes.
+static ElementIdSet findBodyAtEnd(const StairsRun& run, StairsRun::EndType end) {
+  ElementIdSet body, pending;
+  if (const StairsLogicJoin* join = run.getLogicJoinInfo().findAtEnd(end)) pending.insert(join->getPeerElementId());
+  while (!pending.empty()) {
+    const ElementId id = pending[0];
+    pending.removeAt(0);
+    const auto* component = run.getOther<StairsRunAndLanding>(id);
+    const auto* flight = as<StairsRun>(component);
+    if (!component || component->getStairsId() != run.getStairsId() || flight == &run) continue;
+    if ((flight && !keepsItsRisers(*flight)) || !body.insert(id).second) continue;
+    for (const StairsLogicJoin& join : component->getLogicJoinInfo().getAllJoins())
+      pending.insert(join.getPeerElementId());
+  }
+  return body;
+}
+
+static bool standsFree(const StairsRun* run) {
+  return run && !run->getLogicJoinInfo().findAtEnd(EndTypes::ET_RunStart);
+}
+
+namespace {
+struct BodiesAtEnds {
+  ElementIdSet above, below;
+};
+}  // namespace
+
+// Those that can follow the risers that the run gets or loses.
+static BodiesAtEnds findBodiesAtEnds(const StairsRun& run) {
+  BodiesAtEnds found{findBodyAtEnd(run, EndTypes::ET_RunEnd), {}};
+  if (run.isSketchedRun()) found.below = findBodyAtEnd(run, EndTypes::ET_RunStart);
+  const auto standsOnFloor = [&](ElementId id) { return standsFree(run.getOther<StairsRun>(id)); };
+  const auto isBelowToo = [&](ElementId id) { return found.below.contains(id); };
+  // No drawn flight leaves its floor because another kind was given a top, nor moves at one end alone.
+  const bool stays = run.isSketchedRun() ? std::ranges::any_of(found.above, isBelowToo)
+                                         : std::ranges::any_of(found.above, standsOnFloor);
+  return stays ? BodiesAtEnds() : found;
+}
+
+// By how many risers a drawn run rises itself when it gets or loses risers and lifts what is above it by so many: of
+// drawn flights that lead up to one landing, the longest stands where the lowest one stood.
+static int findRise(const StairsRun& run, const BodiesAtEnds& bodies, int lift) {
+  std::optional<int> lowestBefore, lowestAfter;
+  const auto look = [&](const StairsRun* flight, int flightLift) {
+    if (!standsFree(flight)) return;
+    const int foot = flight->getBaseRiserIndex();
+    lowestBefore = std::min(lowestBefore.value_or(foot), foot);
+    lowestAfter = std::min(lowestAfter.value_or(foot + flightLift), foot + flightLift);
+  };
+  look(&run, 0);
+  for (const ElementId id : bodies.above) look(run.getOther<StairsRun>(id), lift);
+  for (const ElementId id : bodies.below) look(run.getOther<StairsRun>(id), 0);
+  return lowestBefore ? *lowestBefore - *lowestAfter : 0;
+}
+
 // The top of the run moved by whole risers: what is joined above it follows. Another run that leads up to there gets
-// its top moved, and keeps its foot.
+// its top moved, and keeps its foot; but a drawn one moves as a whole with the landing of a drawn one.
 void StairsRun::offerRiserShifts(RegenStepRepository& repository, bool keepsFloor) const {
   if (getCompatibleCrvInfo().numRisers() == 0) return;
   Arr<ElementId> nextIds;
@@ -159,7 +223,6 @@ void StairsRun::offerRiserShifts(RegenStepRepository& repository, bool keepsFloo
   if (nextIds.empty()) return;
   const auto* next = getOther<StairsRunAndLanding>(nextIds.front());
   if (!next) return warn("error happen");
-  const RiserShift shift{getId(), m_topRiserIndex - next->getBaseRiserIndex()};
 
   const StairsLogicJoin* join = getLogicJoinInfo().findAtEnd(EndTypes::ET_RunEnd);
   if (!join) return;
@@ -171,11 +234,21 @@ void StairsRun::offerRiserShifts(RegenStepRepository& repository, bool keepsFloo
     connected = findComponentsAbove(*getDocument(), landing, std::not_fn(canKeepItsTop));
   else
     StairsUtils::getStairsComponetsConnectToLogicJoin(getDocAccess(), *join, connected);
+
+  const BodiesAtEnds bodies = findBodiesAtEnds(*this);
+  const int lift = m_topRiserIndex - next->getBaseRiserIndex(), rise = findRise(*this, bodies, lift);
   OwnerArr<RegenStep> steps;
+  if (rise) {
+    appendRiserShiftSteps({getId(), rise}, steps);
+    for (const ElementId id : bodies.below)
+      getOther<StairsRunAndLanding>(id)->appendRiserShiftSteps({getId(), rise}, steps);
+  }
+  const RiserShift shift{getId(), lift + rise};
+  for (const ElementId id : bodies.above) connected.insert(id);
   for (ElementId id : connected) {
     const auto* component = getOther<StairsRunAndLanding>(id);
     if (!component || component->getStairsId() != getStairsId()) continue;
-    if (above.contains(id))
+    if (above.contains(id) || bodies.above.contains(id))
       component->appendRiserShiftSteps(shift, steps);
     else if (const auto* run = as<StairsRun>(component); run && leadsTo(*run, above))
       steps.append(createAdjustRunTopByBeginEndWithRiserStep(*run, shift));

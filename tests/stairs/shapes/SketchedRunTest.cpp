@@ -203,6 +203,54 @@ TEST_F(SketchedRunTest, WhatIsJoinedAboveFollowsTheRisersThatAreDrawn) {
   EXPECT_EQ(findFaults(document), "");
 }
 
+// A drawn flight keeps its risers, so it moves as a whole where another one lifts their landing. The way on the left
+// has a landing of its own, between which and the common one no flight can get a riser either.
+TEST_F(SketchedRunTest, OfThoseThatLeadToOneLandingTheLongestStandsOnTheFloor) {
+  const auto addLanding = [&](double from, double right, double left, double height) {
+    const CurveLoop outline =
+        closedPolyline({{from, right, 0}, {from + 3, right, 0}, {from + 3, left, 0}, {from, left, 0}});
+    edit([&] { StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, height); });
+  };
+  RunSketch beside = withLanding();
+  for (CurveLoop* lines : {&beside.boundaries, &beside.risers, &beside.path}) lines->move({0, 4, 0});
+  const StairsRun* drawn[] = {&addSketched(withLanding()), &addSketched(beside)};
+  const StairsRun &first = addRun({-1, 8, 0}, {1, 8, 0}), &second = addRun({4, 8, 1.5}, {6, 8, 1.5});
+  addLanding(1, 6.5, 9.5, 1.5);
+  addLanding(6, -1.5, 9.5, 3);
+  const auto describe = [&] {
+    std::string text;
+    for (const StairsRun* run : {drawn[0], drawn[1], &first, &second})
+      text += show({run->getBottomElevation(), run->getTopElevation(), 0});
+    return text;
+  };
+  const std::string before = describe();
+  EXPECT_EQ(before, "(0,3,0)(0,3,0)(0,1.5,0)(1.5,3,0)");
+
+  ElementId risers[2];
+  const auto changeRiser = [&](int i) {
+    edit([&] {
+      Sketch& sketch = *document.get<Sketch>(drawn[i]->getSketchId());
+      sketch.startEditing();
+      if (risers[i].isValid())
+        document.deleteElementAndChildren(std::exchange(risers[i], invalidElementId));
+      else
+        risers[i] = sketch.drawCurve(makeOwner<GLine>(XYZ(3, 4 * i - 1.5, 0), XYZ(3, 4 * i + 1.5, 0)))->getId();
+      EXPECT_EQ(sketch.finishEditing(), ErrCode::ok);
+    });
+    EXPECT_EQ(findFaults(document), "");
+  };
+  for (const int firstBack : {0, 1}) {
+    changeRiser(0);
+    EXPECT_EQ(describe(), "(0,3.5,0)(0.5,3.5,0)(0,2,0)(2,3.5,0)");
+    changeRiser(1);
+    EXPECT_EQ(describe(), "(0,3.5,0)(0,3.5,0)(0,2,0)(2,3.5,0)");
+    changeRiser(firstBack);
+    EXPECT_EQ(drawn[firstBack]->getBottomElevation(), 0.5);
+    changeRiser(1 - firstBack);
+    EXPECT_EQ(describe(), before);
+  }
+}
+
 TEST_F(SketchedRunTest, ItsSupportPathsFollowTheTreadsOrTheSlopeData) {
   using Slope = SketchedCurveSlopeOption;
   edit([&] {
