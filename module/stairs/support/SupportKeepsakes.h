@@ -36,7 +36,7 @@ struct SupportLineKeepsake {
   double m_height = 0;
 };
 
-// Its tags, while they wait at another support (SupportTags.h).
+// Its tags, while they wait elsewhere (SupportTags.h).
 struct SupportTagsKeepsake {
   RUNTIME_RECORD(SupportTagsKeepsake, NoBase)
  public:

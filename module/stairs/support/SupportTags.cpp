@@ -9,9 +9,17 @@
 
 namespace {
 
-void rehost(IndependentTag& tag, StairsSupport& support) {
-  support.changeAppearance();
-  tag.setNewHost_(support.getId(), tag.getSubelementKey());
+// To another support, or to the run or landing itself, where a tag is not seen.
+void rehost(IndependentTag& tag, Element& to) {
+  to.changeAppearance();
+  tag.setNewHost_(to.getId(), tag.getSubelementKey());
+  tag.setInvisible(!as<StairsSupport>(&to));
+}
+
+// In a copy of the host it may be that of the original.
+bool isTagOf(const StairsRunAndLanding& host, const IndependentTag& tag) {
+  const auto* support = host.getOther<StairsSupport>(tag.getTaggedElementId());
+  return (support ? support->getHostCompId() : tag.getTaggedElementId()) == host.getId();
 }
 
 // The one that the user would take for it: between the sides or not, on the same side of a landing, and nearest.
@@ -49,16 +57,12 @@ void settle(StairsRunAndLanding& host) {
   for (StairsSupport* support : staying) {
     const auto keepsake = SupportTagsCell::take(host, support->getHostRefCrvTag());
     if (!keepsake) continue;
-    for (const ElementId tagId : keepsake->m_tags) {
-      auto* tag = document.get<IndependentTag>(tagId);
-      // In a copy of the host it may be that of the original.
-      const auto* present = tag ? document.get<StairsSupport>(tag->getTaggedElementId()) : nullptr;
-      if (present && present->getHostCompId() == host.getId()) rehost(*tag, *support);
-    }
+    for (const ElementId tagId : keepsake->m_tags)
+      if (auto* tag = document.get<IndependentTag>(tagId); tag && isTagOf(host, *tag)) rehost(*tag, *support);
   }
   for (const StairsSupport* support : leaving) {
-    StairsSupport* heir = support->getSupportPathCurve() ? findHeir(*support, staying) : nullptr;
-    if (!heir) continue;
+    Element* heir = support->getSupportPathCurve() ? findHeir(*support, staying) : nullptr;
+    if (!heir) heir = &host;
     SupportTagsKeepsake own;
     for (const ElementId child : ElemDepFunctions::getChildren(document, support->getId())) {
       auto* tag = document.get<IndependentTag>(child);

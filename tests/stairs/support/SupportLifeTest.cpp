@@ -500,9 +500,11 @@ class TaggedSupports : public ShapedRunsTest {
   std::string describeTagged(bool exactly) const {
     std::string text;
     for (const auto* tag : document.all<IndependentTag>()) {
-      const auto& tagged = *document.get<StairsSupport>(tag->getTaggedElementId());
-      text += " " + std::to_string(tagged.getHostCompId().asInteger64()) + "/" +
-              std::to_string(exactly ? tagged.getHostRefCrvTag() : tagged.getSideIdxFromUserPerspective());
+      const auto* tagged = document.get<StairsSupport>(tag->getTaggedElementId());
+      EXPECT_EQ(tag->isInvisible(), !tagged);
+      if (tagged)
+        text += " " + std::to_string(tagged->getHostCompId().asInteger64()) + "/" +
+                std::to_string(exactly ? tagged->getHostRefCrvTag() : tagged->getSideIdxFromUserPerspective());
     }
     return text;
   }
@@ -548,12 +550,23 @@ TEST_F(TaggedSupports, HaveTheirTagsAgainWhenTheyComeBack) {
   const auto setRight = [&](StairsSupportStyle::Enum style) {
     return [=, this] { type().setRightSupportStyle(style); };
   };
+  const ElementId assembled = stairs->getTypeId();
+  ElementId cast;
+  edit([&] {
+    cast = document.addSymbol(type().createIdenticalSymbol());
+    auto& other = *document.get<StairsType>(cast);
+    other.setHasIntermediateSupport(false);
+    other.setLeftSupportStyle(StairsSupportStyle::None);
+    other.setRightSupportStyle(StairsSupportStyle::None);
+  });
+  const auto setType = [&](ElementId id) { return [=, this] { EXPECT_EQ(stairs->changeTypeId(id), ErrCode::ok); }; };
   const std::pair<const char*, std::array<std::vector<Work>, 2>> changes[]{
       {"tread depth", {{{setDepth(1.05), setDepth(1.1), setDepth(1.3)}, {setDepth(1.1), setDepth(1)}}}},
       {"number between the sides", {{{setNumber(1)}, {setNumber(2), setNumber(3)}}}},
       {"none between the sides",
        {{{[&] { type().setHasIntermediateSupport(false); }}, {[&] { type().setHasIntermediateSupport(true); }}}}},
-      {"none on the right", {{{setRight(StairsSupportStyle::None)}, {setRight(StairsSupportStyle::Stringer)}}}}};
+      {"none on the right", {{{setRight(StairsSupportStyle::None)}, {setRight(StairsSupportStyle::Stringer)}}}},
+      {"a type without any", {{{setType(cast)}, {setType(assembled)}}}}};
   for (const auto& [name, ways] : changes) {
     for (const Work& change : ways[0]) edit(change);
     EXPECT_NE(describeTagged(true), before) << name;
