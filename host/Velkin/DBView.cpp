@@ -8,6 +8,7 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/ScopedValue.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/EditModeMgr.h"
 #include "TolvaneDB/ElemRecAccess.h"
 #include "TolvaneDB/ElementGroup.h"
@@ -111,6 +112,25 @@ void DBView::setStyleOverride(ElementId id, ElementId style) {
   else
     m_styleOverrides.erase(id);
   markAtomTouched(AtomKind::element);
+}
+
+void DBView::addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
+                                ElementIdSet* weak) const {
+  Element::addDeletionParents(args, strong, sets, weak);
+  if (!weak) return;
+  for (const ElementId id : m_hiddenElements) weak->insert(id);
+  for (const auto& [id, style] : m_styleOverrides) weak->insert(id);
+}
+
+void DBView::updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted, ADocument* document) {
+  Element::updateForDeletion(args, isDeleted, document);
+  ElementIdSet named;
+  addDeletionParents(DeletionParentsArgs(), nullptr, nullptr, &named);
+  for (const ElementId id : named) {
+    if (!isDeleted(id)) continue;
+    setElementHidden(id, false);
+    setStyleOverride(id, invalidElementId);
+  }
 }
 
 bool DBView::isElementVisible(ElementId id) const {

@@ -83,6 +83,12 @@ class DBView : public Element {
   // Null for an element that is not shown. While the view is drawn, the graphics that go into the picture.
   std::shared_ptr<GRep> getGRep_Impl(ElementId id) const;
 
+  // It forgets what it hid of elements that are deleted.
+  void addDeletionParents(const DeletionParentsArgs& args, ElementIdSet* strong, DependencySets* sets,
+                          ElementIdSet* weak) const override;
+  void updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
+                         ADocument* document) override;
+
  protected:
   // A view that looks along the direction with the vertical upright, or with north up when it looks down.
   DBView(const ControlledDocAccess& access, const XYZ& lookingAlong, DBViewKind kind);

@@ -5,12 +5,12 @@
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/ElementGroup.h"
 #include "TolvaneDB/GroupHelper.h"
-#include "Velkin/DBView.h"
 #include "Velkin/Level.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
+#include "stairs/multistory/Members.h"
 #include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/multistory/MultistoryStairsDataCell.h"
 #include "upgrade/Upgraders.h"
@@ -166,11 +166,7 @@ class RepeatedStairsConversion {
     if (copyElementsInPlace(&m_document, originals, group.copiedIds)) return false;
     StairsElement* copy = group.stairs = m_document.get<StairsElement>(group.copiedIds[m_stairs.getId()]);
     if (!copy) return false;
-    for (DBView* view : m_document.all<DBView>())
-      for (const auto& [original, copied] : group.copiedIds) {
-        if (view->isElementHidden(original)) view->setElementHidden(copied, true);
-        view->setStyleOverride(copied, view->getStyleOverride(original));
-      }
+    Members::showInViewsAsOriginals(m_document, group.copiedIds);
 
     copy->setMultistoryUpToLevelId(invalidElementId);
     if (copy->getActualNumberOfRisers() != copy->getDesiredNumberOfRisers()) copy->setUserChangedRiserHeight(true);

@@ -1,5 +1,6 @@
 #include "TolvaneDB/ParamBindings.h"
 #include "Tower.h"
+#include "Velkin/DBView3d.h"
 #include "Velkin/DBViewPlan.h"
 #include "Velkin/DBViewSection.h"
 #include "Velkin/Dimension.h"
@@ -8,6 +9,7 @@
 #include "railing/element/BaseRailing.h"
 #include "stairs/annotation/NumberSystem.h"
 #include "stairs/annotation/StairsPathElement.h"
+#include "stairs/drawing/StairsCategories.h"
 #include "stairs/element/StairsUtils.h"
 
 // What a user picked in a stairs, kept in the document.
@@ -426,6 +428,33 @@ TEST_P(PinningOfRailings, ReferencesIntoThemAndTagsStayWithTheirStorey) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Versions, PinningOfRailings, testing::Values(8, 9));
+
+TEST(MultistoryPinning, WhatIsHiddenInAViewStaysHidden) {
+  Tower tower({20, 30}, {.turns = {FlightPlan::BackOnTheLeft}, .getsRailings = true});
+  ADocument& document = tower.document;
+  const ElementId style = CategoryTable().getGStyleId(StairsCategory::runs, GStyleKind::Projection);
+  ElementId viewId;
+  tower.change([&] {
+    auto view = makeOwner<DBView3d>(&document);
+    for (const BaseRailing* railing : document.all<BaseRailing>()) view->setElementHidden(railing->getId(), true);
+    view->setStyleOverride(tower.stairsId, style);
+    viewId = document.addElement(std::move(view));
+  });
+  const std::function<void()> steps[] = {
+      [&] { tower.multistory().unpin(tower.at(10)); },
+      [&] { tower.multistory().pin(tower.at(10)); },
+      [&] { document.get<Level>(tower.at(20))->setElevation(21); },
+      [&] { tower.multistory().connectLevels({document.addElement(makeOwner<Level>(&document, 37.))}); },
+  };
+  for (const auto& step : steps) {
+    tower.change(step);
+    SCOPED_TRACE(tower.members());
+    const auto& view = *document.get<DBView>(viewId);
+    for (const BaseRailing* railing : document.all<BaseRailing>()) EXPECT_FALSE(view.getGRep_Impl(railing->getId()));
+    for (const StairsElement* stairs : document.all<StairsElement>())
+      EXPECT_EQ(view.getStyleOverride(stairs->getId()), style);
+  }
+}
 
 TEST(MultistoryPinning, AStoreyWithoutAPartnerIsOnlyMarked) {
   Tower tower({20, 32});
