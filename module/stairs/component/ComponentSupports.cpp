@@ -219,22 +219,32 @@ bool StairsRunAndLanding::setSupportExistenceStatusMap(int tag, Existence::Enum 
   return true;
 }
 
+SupportKeepsake StairsRunAndLanding::findKeepsake(int tag) const {
+  if (const StairsSupport* support = getSupportFromTag(tag)) return SupportKeepsake(*support);
+  const SupportKeepsake* waiting = SupportKeepsakesCell::find(*this, tag);
+  return waiting ? *waiting : SupportKeepsake();
+}
+
 bool StairsRunAndLanding::isSupportDeleted(int tag) const {
   const Existence::Enum* status = m_supportExistenceStatusMap.lookup(tag);
   return status && *status == Existence::Deleted;
 }
 
-void StairsRunAndLanding::forgetSupport(int tag) {
+// What he entered, such as a mark, is of one support.
+void StairsRunAndLanding::forgetSupportLike(int tag, int other) {
+  SupportKeepsake given = findKeepsake(tag);
+  const SupportKeepsake ofOther = findKeepsake(other);
+  given.m_values = ofOther.m_values;
+  if (isSupportDeleted(tag) != isSupportDeleted(other) || (!isSupportDeleted(tag) && given != ofOther)) return;
   preTouchElement();
   m_supportExistenceStatusMap.erase(tag);
 }
 
-void StairsRunAndLanding::keepForSupport(int tag, int other) {
-  const StairsSupport* support = getSupportFromTag(other);
-  const SupportKeepsake* waiting = SupportKeepsakesCell::find(*this, other);
-  if (!support && !waiting) return;
-  SupportKeepsake keepsake = support ? SupportKeepsake(*support) : *waiting;
-  keepsake.m_values = {};  // such as a mark, which is of one support
+void StairsRunAndLanding::makeSupportLike(int tag, int other) {
+  setSupportExistenceStatusMap(tag, isSupportDeleted(other) ? Existence::Deleted : Existence::AutoCreating);
+  SupportKeepsake keepsake = findKeepsake(other);
+  keepsake.m_values = findKeepsake(tag).m_values;
+  SupportKeepsakesCell::take(*this, tag);
   SupportKeepsakesCell::keep(*this, tag, std::move(keepsake));
 }
 

@@ -26,6 +26,7 @@ class StairsSupportGeomRef;
 class StairsTriserSymbol;
 class StairsType;
 class StringerCurveOverrides;
+struct SupportKeepsake;
 class Surface;
 struct FaceHist;
 
@@ -290,10 +291,10 @@ class StairsRunAndLanding : public Element {
   bool removeStringer(ElementId id);  // one entry
   const ExistenceMap& getSupportExistenceStatusMap() const { return m_supportExistenceStatusMap; }
   bool setSupportExistenceStatusMap(int tag, StairsSupportExistenceType::Enum status);
-  void forgetSupport(int tag);           // its status
-  bool isSupportDeleted(int tag) const;  // by the user
-  // What he gave to the other one waits for that which will hang on the curve with the tag.
-  void keepForSupport(int tag, int other);
+  // Forgets what the user made of the support on a curve that went, if that is what he made of the other one.
+  void forgetSupportLike(int tag, int other);
+  // Lets the support on a curve that comes be as he made the other one.
+  void makeSupportLike(int tag, int other);
   const GCurve* getSupportPathCurveFromTag(int tag) const;
   // The curve that touches that end (0 or 1) of the curve with the tag.
   const GCurve* getAdjacentSupportPathCurve(int tag, int end) const;
@@ -376,6 +377,8 @@ class StairsRunAndLanding : public Element {
   Types treadTypes() const;  // a landing may have the tread of the stairs' runs
   const StairsLanding* getNextLanding() const;
   bool wantsAutoSupport(int tag) const;
+  bool isSupportDeleted(int tag) const;         // by the user
+  SupportKeepsake findKeepsake(int tag) const;  // of the support on the curve, also while it is gone
   void keepWhatComesBack(const StairsSupport& deleted);
   template <class Count>
   int sumOfEarlierComponents(const Count& countOf) const;

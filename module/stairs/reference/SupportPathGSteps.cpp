@@ -16,6 +16,7 @@
 #include "stairs/reference/ReferenceGeometry.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunCellBase.h"
+#include "stairs/run/winder/StairsWinderRunCell.h"
 #include "stairs/support/StairsSupportType.h"
 
 RUNTIME_CLASS_IMPL(StairsRunSupportPathGStep, 0)
@@ -31,6 +32,7 @@ void appendLoops(Arr<const GNode*>& nodes, const OwnerArr<CurveLoop>& loops) {
 // Its paths follow when it is finished.
 bool isWinderUnderCreation(const StairsRun& run) { return run.isWinderRun() && run.isUnderCreation(); }
 
+using ChangedHists = std::vector<std::pair<CurveHist, CurveHist>>;
 using Directions = std::vector<XYZ>;
 
 XYZ directionInPlan(const GCurve& curve) { return atHeight(curve.getEnd(1) - curve.getEnd(0), 0); }
@@ -81,14 +83,14 @@ std::vector<int> matchCurves(const Directions& shorter, const Directions& longer
   return numbers;
 }
 
-// The numbers of the curves change when a corner gets a fillet or steps begin to wind. A leg keeps its id.
-void keepIdsOfLegs(const Directions& before, const CurveLoop& path, int boundaryTag, GeomGenerator& generator) {
+// The numbers of the curves change when a side is drawn with more or fewer lines. A leg keeps its id.
+void keepIdsOfLines(const Directions& before, const CurveLoop& path, int boundaryTag, GeomGenerator& generator) {
   Directions after;
   for (const Owner<GCurve>& curve : path.getCurveArray()) after.push_back(directionInPlan(*curve));
   if (before.empty() || before.size() == after.size()) return;
   const bool grows = before.size() < after.size();
   const std::vector<int> numbers = grows ? matchCurves(before, after) : matchCurves(after, before);
-  std::vector<std::pair<CurveHist, CurveHist>> changes;
+  ChangedHists changes;
   for (int i = 0; i < static_cast<int>(numbers.size()); ++i) {
     const CurveHist onShorter{CurveHistType::runSupportPath, boundaryTag, numbers[static_cast<std::size_t>(i)]},
         onLonger{CurveHistType::runSupportPath, boundaryTag, i};
@@ -97,46 +99,109 @@ void keepIdsOfLegs(const Directions& before, const CurveLoop& path, int boundary
   generator.replaceCurveHists(changes);
 }
 
-// For each curve its tag and those of the others on its leg, a straight stretch of the path.
-using Legs = std::vector<std::pair<int, std::vector<int>>>;
+// A straight stretch of a path, or a fillet. Its own curve is there whatever the treads are like: at the free end of an
+// outer leg, in the middle of an inner one. Between that and the corners others of another slope come and go.
+struct Leg {
+  int first, last, own;  // places in the path
+};
 
-Legs findLegs(const StairsRun& run) {
-  Legs legs;
+std::vector<Leg> findLegs(const CurveLoop& path) {
+  std::vector<Leg> legs;
+  for (int i = 0; i < path.numCurves(); ++i)
+    if (i > 0 &&
+        vecsAreParallelApprox(directionInPlan(*path.getCurve(i)), directionInPlan(*path.getCurve(i - 1)), 1e-6))
+      legs.back().last = i;
+    else
+      legs.push_back({i, i, i});
+  const auto lengthTo = [&](const Leg& leg, int end) {
+    return vecLength2d(path.getCurve(end)->getEnd(1) - path.getCurve(leg.first)->getEnd(0));
+  };
+  for (std::size_t i = 1; i < legs.size(); ++i) {
+    Leg& leg = legs[i];
+    const double place = lengthTo(leg, leg.last) * static_cast<double>(i) / static_cast<double>(legs.size() - 1);
+    while (leg.own < leg.last && lengthTo(leg, leg.own) < place) ++leg.own;
+  }
+  return legs;
+}
+
+// A curve of a winder is named by its place: the number of the leg or fillet, how many curves from the leg's own one,
+// and whether after it. Those of other flights are counted.
+std::vector<CurveHist> nameCurves(const StairsRun& run, int boundaryTag, const CurveLoop& path) {
+  std::vector<CurveHist> names;
+  for (int i = 0; i < path.numCurves(); ++i) names.push_back({CurveHistType::runSupportPath, boundaryTag, i});
+  if (!run.isWinderRun()) return names;
+  int numStraight = 0;
+  for (const Leg& leg : findLegs(path)) {
+    const int number = as<GLine>(path.getCurve(leg.first)) ? 2 * numStraight++ : 2 * numStraight - 1;
+    for (int i = leg.first; i <= leg.last; ++i)
+      names[static_cast<std::size_t>(i)] = {CurveHistType::runSupportPath, boundaryTag, number, std::abs(i - leg.own),
+                                            i > leg.own};
+  }
+  return names;
+}
+
+bool isNamedByPlace(const CurveHist& name) { return name.third >= 0; }
+
+// When a winder becomes a drawn flight; and older documents count the curves of winders too.
+void renameCurves(const StairsRun& run, GeomGenerator& generator) {
+  ChangedHists changes;
+  for (const Owner<CurveLoop>& path : run.getAllSupportPathCurveLoops()) {
+    std::vector<CurveHist> before(static_cast<std::size_t>(path->numCurves()));
+    for (int i = 0; i < path->numCurves(); ++i)
+      generator.getCurveHistForId(static_cast<int>(path->getCurve(i)->getId()), before[static_cast<std::size_t>(i)]);
+    if (before.empty() || isNamedByPlace(before[0]) == run.isWinderRun()) continue;
+    const std::vector<CurveHist> names = nameCurves(run, before[0].first, *path);
+    for (std::size_t i = 0; i < names.size(); ++i) changes.emplace_back(before[i], names[i]);
+    for (const CurveHist& name : names) changes.emplace_back(name, name);  // one that is gone makes room
+  }
+  generator.replaceCurveHists(changes);
+}
+
+// When the run is walked the other way, each curve is at the same place from the other end of the other side.
+ChangedHists turnNamesOfWinder(const StairsRun& run, const GeomGenerator& generator) {
+  const int left = run.getComputedBdryCrvTag(0, 0), right = run.getComputedBdryCrvTag(1, 0),
+            lastLeg = 2 * (run.getWinderRunCell()->getBasePath().count() - 1);
+  ChangedHists changes;
+  for (const auto& [id, name] : MatchingCurveHistTableIter(generator, {CurveHistType::runSupportPath}))
+    if (isNamedByPlace(name))
+      changes.emplace_back(name, CurveHist{name.type, name.first == left ? right : left, lastLeg - name.second,
+                                           name.third, name.third > 0 && name.fourth == 0});
+  return changes;
+}
+
+using TagsOfLegs = std::vector<std::vector<int>>;  // the leg's own curve first
+
+TagsOfLegs findTagsOfLegs(const StairsRun& run) {
+  TagsOfLegs legs;
   for (const Owner<CurveLoop>& path : run.getAllSupportPathCurveLoops())
-    for (int i = 0; i < path->numCurves(); ++i) {
-      const XYZ direction = directionInPlan(*path->getCurve(i));
-      auto& [tag, others] = legs.emplace_back(static_cast<int>(path->getCurve(i)->getId()), std::vector<int>());
-      for (const int step : {-1, 1})
-        for (int k = i + step; k >= 0 && k < path->numCurves(); k += step) {
-          if (!vecsAreParallelApprox(directionInPlan(*path->getCurve(k)), direction, 1e-6)) break;
-          others.push_back(static_cast<int>(path->getCurve(k)->getId()));
-        }
+    for (const Leg& leg : findLegs(*path)) {
+      std::vector<int>& tags = legs.emplace_back();
+      for (int i = leg.first; i <= leg.last; ++i) tags.push_back(static_cast<int>(path->getCurve(i)->getId()));
+      std::swap(tags[0], tags[static_cast<std::size_t>(leg.own - leg.first)]);
     }
   return legs;
 }
 
-// A leg gets more curves where steps begin to wind, and fewer where they cease to. The user takes it for one: where he
-// deleted its support, a curve that comes gets none, and the support on a new one has what he gave to the others.
-void keepSupportsOfLegs(StairsRun& run, const Legs& before, const std::set<int>& newTags) {
-  const Legs legs = findLegs(run);
-  const auto isThere = [&](int tag) { return std::ranges::find(legs, tag, &Legs::value_type::first) != legs.end(); };
-  for (const auto& [tag, others] : before)
-    if (const auto other = std::ranges::find_if(others, isThere);
-        !isThere(tag) && other != others.end() && run.isSupportDeleted(tag) == run.isSupportDeleted(*other))
-      run.forgetSupport(tag);
+// A leg gets more curves where steps begin to wind, and fewer where they cease to. The user takes it for one: a curve
+// that comes has what he made of the leg's own one, unless he had made something else of it.
+void keepSupportsOfLegs(StairsRun& run, const TagsOfLegs& before) {
+  const auto isThere = [&](int tag) { return run.getSupportPathCurveFromTag(tag) != nullptr; };
   const auto isKnown = [&](int tag) { return run.getSupportExistenceStatusMap().contains(tag); };
-  for (const auto& [tag, others] : legs) {
-    const auto other = std::ranges::find_if(others, isKnown);
-    if (isKnown(tag) || other == others.end()) continue;
-    run.setSupportExistenceStatusMap(tag, run.isSupportDeleted(*other) ? StairsSupportExistenceType::Deleted
-                                                                       : StairsSupportExistenceType::AutoCreating);
-    if (newTags.contains(tag)) run.keepForSupport(tag, *other);
-  }
+  for (const std::vector<int>& leg : before)
+    if (const auto own = std::ranges::find_if(leg, isThere); own != leg.end())
+      for (const int tag : leg)
+        if (!isThere(tag)) run.forgetSupportLike(tag, *own);
+  for (const std::vector<int>& leg : findTagsOfLegs(run))
+    if (const auto own = std::ranges::find_if(leg, isKnown); own != leg.end())
+      for (const int tag : leg)
+        if (!isKnown(tag)) run.makeSupportLike(tag, *own);
 }
 
 const char* generateSidePaths(StairsRun& run, GeomGenerator& generator) {
-  std::map<int, Directions> before = findDirectionsOfSides(run, generator);
-  const Legs legsBefore = findLegs(run);
+  renameCurves(run, generator);
+  std::map<int, Directions> before;
+  if (!run.isWinderRun()) before = findDirectionsOfSides(run, generator);
+  const TagsOfLegs legsBefore = findTagsOfLegs(run);
   run.deleteAllSupportPathCurveLoops();
   const StairsRunCellBase* cell = run.getStairsRunCell();
   if (!cell) return "No stairs run cell.";
@@ -145,27 +210,20 @@ const char* generateSidePaths(StairsRun& run, GeomGenerator& generator) {
     warn("Cannot generate run support path curve loops");
     return nullptr;
   }
-  std::set<int> newTags;
   for (int side = 0; side < 2; ++side) {
     Owner<CurveLoop>& path = sides[static_cast<std::size_t>(side)];
     const int boundaryTag = run.getComputedBdryCrvTag(side, 0);
-    keepIdsOfLegs(before[boundaryTag], *path, boundaryTag, generator);
+    keepIdsOfLines(before[boundaryTag], *path, boundaryTag, generator);
+    const std::vector<CurveHist> names = nameCurves(run, boundaryTag, *path);
     for (int i = 0; i < path->numCurves(); ++i)
-      if (GCurve* curve = path->getCurve(i)) {
-        const CurveHist history{CurveHistType::runSupportPath, boundaryTag, i};
-        const bool isNew = generator.getCurveId(history) < 0;
-        assignCurveHist(*curve, generator, history);
-        if (isNew) newTags.insert(static_cast<int>(curve->getId()));
-      }
+      assignCurveHist(*path->getCurve(i), generator, names[static_cast<std::size_t>(i)]);
     run.acquireOneSupportPathCurveLoop(path.relinquish());
   }
-  keepSupportsOfLegs(run, legsBefore, newTags);
+  keepSupportsOfLegs(run, legsBefore);
   run.updateSupportExistenceStatusMap();
   // The path is level where the user wants it so.
   return run.giveOverridesToRedrawnLines() ? generateSidePaths(run, generator) : nullptr;
 }
-
-using ChangedHists = std::vector<std::pair<CurveHist, CurveHist>>;
 
 // A flight that becomes a drawn one gets other curves between its sides. The longest along a former one keeps its id.
 ChangedHists matchWithDrawnPaths(const StairsRun& run, const GeomGenerator& generator) {
@@ -289,6 +347,10 @@ void StairsRunSupportPathGStep::exchangeSides() {
   const auto& run = static_cast<const StairsRun&>(*getElement());
   const OwnerArr<CurveLoop>& sides = run.getAllSupportPathCurveLoops();
   if (sides.count() != 2) return;
+  if (run.isWinderRun()) {
+    renameCurves(run, *this);
+    return replaceCurveHists(turnNamesOfWinder(run, *this));
+  }
   std::vector<TurnedCurves> rows;
   for (const int side : {0, 1}) {
     const auto curvesOf = [tag = run.getComputedBdryCrvTag(side, 0)](int number) {

@@ -52,13 +52,14 @@ std::optional<int> StairsRun::getSupportSideIndex(int tag) const {
 
 int StairsRun::getAdjacentSupportGeomRefTag(int tag, int end) const {
   if (tag < 0) return warnAnd("Invalid input.", -1);
-  const auto getNeighbour = [&](int historyType) {
-    CurveHist history;
-    const GeomStep* step = findStepOfCurve(*this, tag, historyType, history);
-    return step ? step->getCurveId({historyType, history.first, history.second + (end ? 1 : -1)}) : -1;
-  };
-  const int atSide = getNeighbour(CurveHistType::runSupportPath);
-  return getSupportPathCurveFromTag(atSide) ? atSide : getNeighbour(CurveHistType::middleSupportPath);
+  for (const auto* paths : {&getAllSupportPathCurveLoops(), &getAllIntermediateSupportPathCurveLoops()})
+    for (const Owner<CurveLoop>& path : *paths)
+      for (int i = 0; i < path->numCurves(); ++i)
+        if (static_cast<int>(path->getCurve(i)->getId()) == tag) {
+          const int next = end ? i + 1 : i - 1;
+          return next < 0 || next == path->numCurves() ? -1 : static_cast<int>(path->getCurve(next)->getId());
+        }
+  return -1;
 }
 
 ElementId StairsRun::findSketchLine(int tag) const {

@@ -462,13 +462,14 @@ TEST_F(WinderSupports, ALegOfMoreCurvesIsAsTheUserMadeIt) {
   };
   constexpr double ofTwoCurves = 1, ofThreeCurves = 1.05;
   ElementId own;
-  edit([&] {
+  const auto giveNewType = [&] {
     own = StairsSupportType::create(&document)->getId();
     for (const ElementId id : run.getLeftSupports()) {
       document.get<StairsSupport>(id)->setIsTypeOverridden(true);
       document.get<StairsSupport>(id)->setTypeId(own);
     }
-  });
+  };
+  edit(giveNewType);
   EXPECT_EQ(getTypes(ofThreeCurves), Arr<ElementId>({own, own, own}));
   EXPECT_EQ(getTypes(ofTwoCurves), Arr<ElementId>({own, own}));
 
@@ -485,6 +486,52 @@ TEST_F(WinderSupports, ALegOfMoreCurvesIsAsTheUserMadeIt) {
     for (const StairsSupportGeomRef& place : places) StairsSupport::create(&document, run.getId(), place);
   });
   EXPECT_EQ(getTypes(ofThreeCurves).count(), 3);
+  EXPECT_EQ(getTypes(ofTwoCurves).count(), 2);
+  edit(giveNewType);
+  EXPECT_EQ(getTypes(ofThreeCurves), Arr<ElementId>({own, own, own}));
+}
+
+// Each leg has up to three curves on a side, and others at each of these tread depths, widths and styles.
+TEST_F(WinderSupports, EachComesBackToItsOwnPlace) {
+  constexpr auto balanced = StairsWinderStyle::Balanced, singlePoint = StairsWinderStyle::SinglePoint;
+  StairsRun* run = nullptr;
+  const auto depth = [&](double value) { return [=, this] { stairs->setActualTreadDepth(value); }; };
+  const auto width = [&](double value) { return [=, &run] { run->setActualRunWidth(value); }; };
+  const auto style = [&](StairsWinderStyle::Enum value) {
+    return [=, &run] { run->setParameterValue(ElementId(WinderParameter::style), IntegerParameterValue(value)); };
+  };
+  const auto flip = [&] { stairs->flip(&document); };
+  const std::vector<std::function<void()>> detours[]{{depth(0.95), depth(1.2), depth(1)},
+                                                     {depth(1.05), depth(1.1), depth(1.3), depth(1)},
+                                                     {style(balanced), depth(1.1), style(singlePoint), depth(1)},
+                                                     {width(3.4), flip, width(3), flip}};
+  // The offset of the support on each curve; none where the user deleted it.
+  const auto describe = [&] {
+    std::vector<std::optional<double>> offsets;
+    for (const StairsSupportGeomRef& place : run->getAllSupportGeomRefs()) {
+      const StairsSupport* support = run->getSupportFromTag(place.getTag());
+      offsets.push_back(support ? std::optional(support->getVerticalOffset()) : std::nullopt);
+    }
+    return offsets;
+  };
+  for (const int numLegs : {2, 3})
+    for (const int deleted : {0, 1}) {
+      run = &addWinder(20, numLegs, true, singlePoint);
+      edit([&] {
+        int number = 0;
+        for (const ElementId id : Arr<ElementId>(run->getStringerArr()))
+          if (++number % 2 == deleted)
+            document.deleteElementAndChildren(id);
+          else
+            document.get<StairsSupport>(id)->setVerticalOffset(0.01 * number);
+      });
+      const auto before = describe();
+      for (int i = 0; const auto& detour : detours) {
+        for (const auto& change : detour) edit(change);
+        EXPECT_EQ(describe(), before) << numLegs << " legs, deleted " << deleted << ", detour " << i++;
+      }
+      edit([&] { document.deleteElementAndChildren(run->getId()); });
+    }
 }
 
 class TaggedSupports : public ShapedRunsTest {
