@@ -6,6 +6,7 @@
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/Command.h"
+#include "TolvaneDB/ElemDepFunctions.h"
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/ElementClosure.h"
 #include "TolvaneDB/GroupHelper.h"
@@ -100,6 +101,15 @@ bool isRigid(const Trf& trf) {
   return trf.isConformal() && doublesAlmostEqual(vecLength(trf.x), 1) && std::isfinite(vecLength(trf.origin));
 }
 
+ElementIdSet findFollowers(const ADocument& document, const ElementIdSet& moved) {
+  ElementIdSet followers;
+  for (ElementId id : findClosure(document, moved, [&](Element&element, const ElementIdSet&, ElementIdSet&more) {
+         for (ElementId child : ElemDepFunctions::getChildren(document, element.getId())) more.insert(child);
+       }))
+    if (!moved.contains(id) && document.getElement(id)->getMoveHelper()->followsOwner()) followers.insert(id);
+  return followers;
+}
+
 // The pick, when there is one, names a part of the one element.
 Err askAndTransform(ADocument& document, const ElementIdSet& ids, const Pick* pick, const Trf& trf) {
   const PickPredicate selection(ids);
@@ -111,6 +121,8 @@ Err askAndTransform(ADocument& document, const ElementIdSet& ids, const Pick* pi
   }
 
   const TrfInfo info(trf);
+  if (!pick)
+    for (ElementId id : findFollowers(document, ids)) moving.push_back(id);
   for (ElementId id : moving) {
     Element* element = document.getElement(id);
     if (!element) continue;

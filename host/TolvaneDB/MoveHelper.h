@@ -40,6 +40,8 @@ class MoveHelper : public ElementHelper {
   }
   // Adds elements that must move too.
   virtual void expandMovePick(const Pick*, ElementIdSet& /*ids*/) const {}
+  // Whether it goes along with what it belongs to, as a tag does.
+  virtual bool followsOwner() const { return false; }
   virtual void preMoveUpdate(ADocument*, const ElementIdSet& /*moved*/, const Pick*) {}
   // True: the element does not move by itself.
   virtual bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate&) const { return false; }

@@ -139,7 +139,7 @@ bool DBView::isElementVisible(ElementId id) const {
   if ((!m_drawing || m_drawing->hasUnplacedGroups) && element->isUnplaced_()) return false;
   const ElementId ownerView = element->getOwnerDBViewId();
   return (!ownerView.isValid() || ownerView == getId() || ownerView == m_primaryViewId) &&
-         !isCategoryHidden_(element->getCategoryId());
+         !isCategoryHidden_(element->getCategoryId()) && !isCutAway(*element);
 }
 
 bool DBView::shows(const Element& element) const {

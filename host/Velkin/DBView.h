@@ -69,7 +69,7 @@ class DBView : public Element {
   virtual Owner<GenericCutterBase> getCutter() const;  // none: all is seen
   bool isCategoryHidden_(ElementId category) const { return m_hiddenCategories.contains(category); }
   void setCategoryHidden(ElementId category, bool hidden) { setHidden(m_hiddenCategories, category, hidden); }
-  // False for what is missing, unplaced, hidden by itself or its category, or belongs to another view.
+  // False for what is missing, unplaced, cut away, hidden by itself or its category, or belongs to another view.
   bool isElementVisible(ElementId id) const;
   bool isElementHidden(ElementId id) const { return m_hiddenElements.contains(id); }  // by itself
   void setElementHidden(ElementId id, bool hidden) { setHidden(m_hiddenElements, id, hidden); }
@@ -95,6 +95,7 @@ class DBView : public Element {
   void lookAs(const DBView& other, const Trf& trf);  // takes its kind, scale and detail, and its directions turned
   virtual XYZ getOrigin() const { return {}; }
   virtual bool isInRange(const Element&) const { return true; }
+  virtual bool isCutAway(const Element&) const { return false; }  // as a whole
   ElementId getTypeId_() const override { return m_typeId; }
   bool isValidTypeImpl(const ARuntimeClass* type) const override { return type == DBViewType::s_GetARunTimeClass(); }
   Err changeTypeIdImpl(ElementId id, ElementId*, bool) override;

@@ -14,6 +14,7 @@ class DBViewSection : public DBView {
 
  protected:
   XYZ getOrigin() const override { return m_point; }
+  bool isCutAway(const Element& element) const override;
 
  private:
   XYZ m_point;

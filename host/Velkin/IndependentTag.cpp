@@ -5,10 +5,21 @@
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/LeaderHelper.h"
+#include "TolvaneDB/TransformMoveHelper.h"
 #include "Velkin/DBView.h"
 
 RUNTIME_CLASS_IMPL(IndependentTag, 1, makeADDEntry("m_subelementKey", &Self::m_subelementKey),
                    makeADDEntry("m_head", &Self::m_head), makeADDEntry("m_isRelPosValid", &Self::m_isRelPosValid))
+
+namespace {
+class TagMoveHelper : public TransformMoveHelper<IndependentTag, AtomKind::element> {
+ public:
+  using TransformMoveHelper::TransformMoveHelper;
+  bool followsOwner() const override { return static_cast<const IndependentTag*>(getElement())->isRelPosValid(); }
+};
+}  // namespace
+
+MoveHelper* IndependentTag::getMoveHelper() { return keepHelper<TagMoveHelper>(); }
 
 IndependentTag::IndependentTag(const ControlledDocAccess& access, ElementId viewId, ElementId taggedId,
                                int subelementKey, const XYZ& head)

@@ -14,6 +14,7 @@ class IndependentTag : public Element {
   void setNewHost_(ElementId taggedId, int subelementKey);
   const XYZ& getHeadPosition() const { return m_head; }
   void setHeadPosition(const XYZ& head) { setField(m_head, head, AtomKind::appearance); }
+  void transform(const Trf& trf) { setHeadPosition(trf.transformPoint(m_head)); }
   // False once the head must stay where it is, wherever the element goes.
   bool isRelPosValid() const { return m_isRelPosValid; }
   void setRelPosValid_(bool valid) { changeField(m_isRelPosValid, valid); }
@@ -21,6 +22,7 @@ class IndependentTag : public Element {
   Arr<XYZ> getLeaderPoints(const DBView& view) const;
 
   Owner<GRep> generateGRep(const DBView& view, bool* shown) const override;
+  MoveHelper* getMoveHelper() override;
 
  private:
   int m_subelementKey = -1;

@@ -71,6 +71,15 @@ TEST_F(Annotations, ATagShowsInItsViewAloneAndDiesWithItsElement) {
   });
   EXPECT_EQ(as<GText>(plan->getGRep_Impl(tag)->getSubNode(0))->text, AString("Square"));
   EXPECT_FALSE(other->getGRep_Impl(tag));
+  const auto headAfterMove = [&] {
+    EXPECT_EQ(transformElements(document, {first->getId()}, shiftBy({1, 2, 0})), ErrCode::ok);
+    return show(document.get<IndependentTag>(tag)->getHeadPosition());
+  };
+  edit([&] {
+    EXPECT_EQ(headAfterMove(), "(4,5,0)");
+    document.get<IndependentTag>(tag)->setRelPosValid_(false);
+    EXPECT_EQ(headAfterMove(), "(4,5,0)");
+  });
   edit([&] {
     document.get<IndependentTag>(tag)->setNewHost_(second->getId(), 2);
     document.deleteElementAndChildren(first->getId());

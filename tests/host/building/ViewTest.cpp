@@ -114,6 +114,8 @@ TEST_F(Views, ASectionAndASectionBoxTakeAwayWhatLiesOutside) {
   EXPECT_EQ(boxesIn(*section),
             (Boxes{{floor->getId(), "(0,5,9) (20,10,10)"}, {baluster->getId(), "(9.9,5,10) (10.1,5.1,13)"}}));
   EXPECT_NEAR(volumeIn(section->draw().get()), 100 - 4 + 0.06, 1e-6);
+  EXPECT_TRUE(section->isElementVisible(floor->getId()));
+  EXPECT_FALSE(section->isElementVisible(wall->getId()));
   XYZ right, up, towardsEye;
   section->getViewDirections(right, up, towardsEye);
   EXPECT_EQ(show(right) + show(up) + show(towardsEye), "(1,0,0)(0,0,1)(0,-1,0)");
