@@ -6,11 +6,11 @@
 #include "TolvaneDB/ElementGroup.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "Velkin/Level.h"
+#include "frame/CopiesInViews.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
-#include "stairs/multistory/Members.h"
 #include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/multistory/MultistoryStairsDataCell.h"
 #include "upgrade/Upgraders.h"
@@ -166,7 +166,7 @@ class RepeatedStairsConversion {
     if (copyElementsInPlace(&m_document, originals, group.copiedIds)) return false;
     StairsElement* copy = group.stairs = m_document.get<StairsElement>(group.copiedIds[m_stairs.getId()]);
     if (!copy) return false;
-    Members::showInViewsAsOriginals(m_document, group.copiedIds);
+    showAsOriginals(m_document, group.copiedIds);
 
     copy->setMultistoryUpToLevelId(invalidElementId);
     if (copy->getActualNumberOfRisers() != copy->getDesiredNumberOfRisers()) copy->setUserChangedRiserHeight(true);

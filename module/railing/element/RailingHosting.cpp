@@ -13,6 +13,7 @@
 #include "curves/BoundaryProjection.h"
 #include "curves/CurveArrays.h"
 #include "frame/AtomKinds.h"
+#include "frame/CopiesInViews.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/element/RailingValidation.h"
@@ -208,6 +209,7 @@ BaseRailing* BaseRailing::getBaseRailingCopy() const {
   if (copyElementsInPlace(getDocument(), {getId()}, newIds)) return warnAnd("Railing was not copied", nullptr);
   auto* copy = getOther<BaseRailing>(newIds[getId()]);
   if (!copy) return warnAnd("New railing was not created", nullptr);
+  showAsOriginals(*getDocument(), newIds);
   if (copy->isRegisteredRailing()) copy->unregisterRailing();
   copy->setStairsSubelementKeys({});
   return copy;

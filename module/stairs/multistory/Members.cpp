@@ -4,7 +4,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/ParamBindings.h"
-#include "Velkin/DBView.h"
+#include "frame/CopiesInViews.h"
 #include "frame/Warn.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsRailings.h"
@@ -72,19 +72,11 @@ StairsElement* Members::copy(const StairsElement& stairs, ElementId baseLevel, E
   auto* copy = stairs.getOther<StairsElement>(
       StairsUtils::copyStairsToLevels(stairs.getDocument(), stairs.getId(), baseLevel, topLevel, &newIds));
   if (!copy) return warnAnd("Failed to copy the stair!", nullptr);
-  showInViewsAsOriginals(*stairs.getDocument(), newIds);
+  showAsOriginals(*stairs.getDocument(), newIds);
   assignOutput(copiedIds, newIds);
   if (!copy->getMultistoryStairsId().isValid()) warn("Invalid MS id");
   clearInstances(*copy);
   return copy;
-}
-
-void Members::showInViewsAsOriginals(ADocument& document, const crs::Map<ElementId, ElementId>& copiedIds) {
-  for (DBView* view : document.all<DBView>())
-    for (const auto& [original, copied] : copiedIds) {
-      view->setElementHidden(copied, view->isElementHidden(original));
-      view->setStyleOverride(copied, view->getStyleOverride(original));
-    }
 }
 
 int Members::addInstance(StairsElement& stairs, ElementId level) {

@@ -20,8 +20,6 @@ ElementIdSet levelLandings(const StairsElement& stairs);
 // A new member without instances; null after a debug warning.
 StairsElement* copy(const StairsElement& stairs, ElementId baseLevel, ElementId topLevel,
                     crs::Map<ElementId, ElementId>* copiedIds = nullptr);
-// What the user hid in a view, or gave another style there, stays so on the storeys that copies take over.
-void showInViewsAsOriginals(ADocument& document, const crs::Map<ElementId, ElementId>& copiedIds);
 // Answers the tag of the instance. With the first one the stairs itself becomes instance 0, for all that refers to it.
 int addInstance(StairsElement& stairs, ElementId level);
 // With the last one the stairs is a plain one again, and what belonged to instance 0 is its own.

@@ -5,6 +5,7 @@
 #include "Velkin/DBViewSection.h"
 #include "Velkin/Dimension.h"
 #include "Velkin/IndependentTag.h"
+#include "Velkin/SplitHelper.h"
 #include "fixtures/Drawings.h"
 #include "railing/element/BaseRailing.h"
 #include "stairs/annotation/NumberSystem.h"
@@ -445,6 +446,10 @@ TEST(MultistoryPinning, WhatIsHiddenInAViewStaysHidden) {
       [&] { tower.multistory().pin(tower.at(10)); },
       [&] { document.get<Level>(tower.at(20))->setElevation(21); },
       [&] { tower.multistory().connectLevels({document.addElement(makeOwner<Level>(&document, 37.))}); },
+      [&] {
+        BaseRailing& railing = *document.all<BaseRailing>()[0];
+        EXPECT_EQ(splitElement(railing, {railing.getPath()[0]->evaluate(0.5, true)}), ErrCode::ok);
+      },
   };
   for (const auto& step : steps) {
     tower.change(step);
