@@ -150,28 +150,26 @@ static bool endOnTheirFloor(const StairsElement& stairs, const ElementIdSet& com
   });
 }
 
-// Whether it can get no other number of risers by itself: it was drawn, or leads from one drawn landing to another.
-static bool keepsItsRisers(const StairsRun& run) {
-  const auto endsAtDrawnLanding = [&](StairsRun::EndType end) {
-    const StairsLanding* landing = run.getLogicJoinedLanding(end);
-    return landing && !landing->getIsAutomatic();
-  };
-  return run.isSketchedRun() || (endsAtDrawnLanding(EndTypes::ET_RunStart) && endsAtDrawnLanding(EndTypes::ET_RunEnd));
+// Whether it gives and takes risers when that landing rises or sinks. It needs an end that can move: at an automatic
+// landing, which is laid out anew, or a free one.
+static bool givesRisersAt(const StairsLanding& landing, const StairsRun& run) {
+  return !run.isSketchedRun() && (landing.getIsAutomatic() || run.getLogicJoinInfo().getAllJoins().count() == 1);
 }
 
-// The landing at that end of the run, and what can only rise and sink together with it while the run changes.
-static ElementIdSet findBodyAtEnd(const StairsRun& run, StairsRun::EndType end) {
-  ElementIdSet body, pending;
-  if (const StairsLogicJoin* join = run.getLogicJoinInfo().findAtEnd(end)) pending.insert(join->getPeerElementId());
-  while (!pending.empty()) {
-    const ElementId id = pending[0];
-    pending.removeAt(0);
+// Those that the run moves at one of its ends, and what can only rise and sink together with them while it changes.
+static ElementIdSet findBody(const StairsRun& run, ElementIdSet moved) {
+  ElementIdSet body;
+  while (!moved.empty()) {
+    const ElementId id = moved[0];
+    moved.removeAt(0);
     const auto* component = run.getOther<StairsRunAndLanding>(id);
-    const auto* flight = as<StairsRun>(component);
-    if (!component || component->getStairsId() != run.getStairsId() || flight == &run) continue;
-    if ((flight && !keepsItsRisers(*flight)) || !body.insert(id).second) continue;
-    for (const StairsLogicJoin& join : component->getLogicJoinInfo().getAllJoins())
-      pending.insert(join.getPeerElementId());
+    if (!component || component->getStairsId() != run.getStairsId() || !body.insert(id).second) continue;
+    const auto* landing = as<StairsLanding>(component);
+    for (const StairsLogicJoin& join : component->getLogicJoinInfo().getAllJoins()) {
+      const auto* flight = run.getOther<StairsRun>(join.getPeerElementId());
+      if (flight != &run && !(landing && flight && givesRisersAt(*landing, *flight)))
+        moved.insert(join.getPeerElementId());
+    }
   }
   return body;
 }
@@ -187,9 +185,10 @@ struct BodiesAtEnds {
 }  // namespace
 
 // Those that can follow the risers that the run gets or loses.
-static BodiesAtEnds findBodiesAtEnds(const StairsRun& run) {
-  BodiesAtEnds found{findBodyAtEnd(run, EndTypes::ET_RunEnd), {}};
-  if (run.isSketchedRun()) found.below = findBodyAtEnd(run, EndTypes::ET_RunStart);
+static BodiesAtEnds findBodiesAtEnds(const StairsRun& run, const ElementIdSet& movedAbove) {
+  BodiesAtEnds found{findBody(run, movedAbove), {}};
+  const StairsLogicJoin* foot = run.getLogicJoinInfo().findAtEnd(EndTypes::ET_RunStart);
+  if (run.isSketchedRun() && foot) found.below = findBody(run, {foot->getPeerElementId()});
   const auto standsOnFloor = [&](ElementId id) { return standsFree(run.getOther<StairsRun>(id)); };
   const auto isBelowToo = [&](ElementId id) { return found.below.contains(id); };
   // No drawn flight leaves its floor because another kind was given a top, nor moves at one end alone.
@@ -235,7 +234,10 @@ void StairsRun::offerRiserShifts(RegenStepRepository& repository, bool keepsFloo
   else
     StairsUtils::getStairsComponetsConnectToLogicJoin(getDocAccess(), *join, connected);
 
-  const BodiesAtEnds bodies = findBodiesAtEnds(*this);
+  ElementIdSet movedAbove;
+  for (const ElementId id : connected)
+    if (above.contains(id)) movedAbove.insert(id);
+  const BodiesAtEnds bodies = findBodiesAtEnds(*this, movedAbove);
   const int lift = m_topRiserIndex - next->getBaseRiserIndex(), rise = findRise(*this, bodies, lift);
   OwnerArr<RegenStep> steps;
   if (rise) {

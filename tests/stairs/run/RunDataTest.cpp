@@ -3,6 +3,7 @@
 #include "Orbisk/Plane.h"
 #include "Orbisk/SolidBuilders.h"
 #include "Tarvek/ADDTable.h"
+#include "fixtures/House.h"
 #include "fixtures/Loops.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/landing/StairsLanding.h"
@@ -77,6 +78,26 @@ TEST_F(RunTest, ALandingMovesByARiserWithAllFlightsThatLeadToIt) {
   EXPECT_EQ(describe(), "0-2.5/5 0-2.5/4 2.5-5.5/5 2.5");
   edit([&] { left.setEndWithRiser(true); });
   EXPECT_EQ(describe(), "0-3/5 0-3/5 3-6/5 3");
+}
+
+TEST_F(RunTest, WaysThatComeTogetherStayAsHighWhenOneOfThemLosesARiser) {
+  StairsRun *lower[2], *upper[2];
+  for (const int way : {0, 1}) {
+    const double y = 5 * way;
+    lower[way] = &addRun({0, y, 0}, {5, y, 0});
+    upper[way] = &addRun({8, y, 3}, {13, y, 3});
+    edit([&] { StairsLanding::createAutomaticLanding(&document, lower[way]->getId(), upper[way]->getId()); });
+  }
+  const CurveLoop outline = closedPolyline({{13, -1.5, 0}, {16, -1.5, 0}, {16, 6.5, 0}, {13, 6.5, 0}});
+  edit([&] { StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, 6); });
+  const std::string before = ::describe(*stairs);
+  edit([&] { lower[0]->setEndWithRiser(false); });
+  EXPECT_EQ(upper[0]->getTopElevation(), 5.5);
+  EXPECT_EQ(upper[1]->getTopElevation(), 5.5);
+  EXPECT_EQ(lower[1]->getTopElevation(), 2.5);
+  EXPECT_EQ(findFaults(document), "");
+  edit([&] { lower[0]->setEndWithRiser(true); });
+  EXPECT_EQ(::describe(*stairs), before);
 }
 
 TEST_F(RunTest, TheCutPlaneIsMeasuredFromTheBottomOfTheStairs) {
