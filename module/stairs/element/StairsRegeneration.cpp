@@ -217,7 +217,11 @@ bool DLLAccess_AscendraDBImpl::canDeleteStairs(const ADocument* document, Elemen
 bool StairsElement::canDeletePick(const Pick& pick, const PickPredicate& deleted, const PickPredicate& picked,
                                   AString* message) const {
   if (isElemPick(pick) && isInEditMode()) return false;
-  if (!deleted.isPicked(m_baseLevelId) && leadsOtherMembers(*this)) return false;
+  if (!deleted.isPicked(m_baseLevelId) && leadsOtherMembers(*this)) {
+    if (message)
+      *message = "The other stairs of the multistory stairs follow this one. Delete them first, or all of it at once.";
+    return false;
+  }
   if (message && deleted.isPicked(m_baseLevelId) && getMultistoryStairsId().isValid() && getNumberOfInstances() > 0)
     message->loadString({"IDS_WARN_DELETE_MEMBER_STAIRS", 57287});
   return Element::canDeletePick(pick, deleted, picked, message);

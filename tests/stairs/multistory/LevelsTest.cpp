@@ -416,7 +416,9 @@ TEST(MultistoryLevels, PastedOntoOtherLevelsAsAWholeOrMemberByMember) {
     EXPECT_NE(paste(high, 20, 50), ErrCode::ok) << "a storey of another height";
     EXPECT_NE(paste(high, 20, 20), ErrCode::ok) << "the level is taken";
     EXPECT_EQ(paste(high, 20, 32), ErrCode::ok);
-    EXPECT_FALSE(deletePicks(document, {Pick(tower.stairsId)})) << "the others follow it";
+    AString whyNot;
+    EXPECT_FALSE(deletePicks(document, {Pick(tower.stairsId)}, &whyNot));
+    EXPECT_NE(whyNot.utf8().find("follow this one"), std::string::npos) << whyNot.utf8();
   });
   EXPECT_EQ(tower.members(), "0-10/18 +10, 20-32/22, 32-44/22*");
 }
