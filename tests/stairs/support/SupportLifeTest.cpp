@@ -496,7 +496,7 @@ TEST_F(WinderSupports, EachComesBackToItsOwnPlace) {
   constexpr auto balanced = StairsWinderStyle::Balanced, singlePoint = StairsWinderStyle::SinglePoint;
   StairsRun* run = nullptr;
   const auto depth = [&](double value) { return [=, this] { stairs->setActualTreadDepth(value); }; };
-  const auto width = [&](double value) { return [=, &run] { run->setActualRunWidth(value); }; };
+  const auto width = [&](double value) { return [=, &run] { run->setActualRunWidthForAPI(value); }; };
   const auto style = [&](StairsWinderStyle::Enum value) {
     return [=, &run] { run->setParameterValue(ElementId(WinderParameter::style), IntegerParameterValue(value)); };
   };
@@ -504,7 +504,7 @@ TEST_F(WinderSupports, EachComesBackToItsOwnPlace) {
   const std::vector<std::function<void()>> detours[]{{depth(0.95), depth(1.2), depth(1)},
                                                      {depth(1.05), depth(1.1), depth(1.3), depth(1)},
                                                      {style(balanced), depth(1.1), style(singlePoint), depth(1)},
-                                                     {width(3.4), flip, width(3), flip}};
+                                                     {flip, width(3.4), width(3), flip}};
   // The offset of the support on each curve; none where the user deleted it.
   const auto describe = [&] {
     std::vector<std::optional<double>> offsets;
@@ -528,7 +528,8 @@ TEST_F(WinderSupports, EachComesBackToItsOwnPlace) {
       const auto before = describe();
       for (int i = 0; const auto& detour : detours) {
         for (const auto& change : detour) edit(change);
-        EXPECT_EQ(describe(), before) << numLegs << " legs, deleted " << deleted << ", detour " << i++;
+        EXPECT_EQ(describe(), before) << numLegs << " legs, deleted " << deleted << ", detour " << i;
+        ++i;
       }
       edit([&] { document.deleteElementAndChildren(run->getId()); });
     }
