@@ -53,6 +53,8 @@ Err OldStairsElevationData::computeTreadOutlines(std::vector<TreadOutline>& trea
     TreadOutline& tread = treads.emplace_back();
     // Sketch lines that meet to the accuracy of a drawing leave a hair between the sides, or a gap of one.
     std::erase_if(loop->getCurveArray(), [](const Owner<GCurve>& curve) { return curve->isTooShort(); });
+    // A flight may reach into a landing past the side of the next one. The side leads back there, beside a riser.
+    removeBacktrackingLines(*loop);
     if (loop->trimCurvesToNbrs({true}, nullptr, true))
       return dumpAndFail(AString::format("Error close riser contour loop, counter = %d.", i));
     loop->updateOpenStatus();

@@ -153,6 +153,15 @@ TEST_F(OlderHostTest, ASketchRisesWithTheFlightsAndIsLevelOverTheLanding) {
             "(4,6,4)-(4,4.5,4)-(4,1.5,2.5)-(4,1,2.5) (4,1,2)-(3,1,2)-(1.2,1,1.1)-(0,1,0.5)-(-2,1,0.5)");
 }
 
+TEST_F(OlderHostTest, ARailingIsLevelOverALandingIntoWhichAFlightReaches) {
+  type().setMinTreadDepth(1.1);
+  sketch().run(GLine({0, 0, 0}, {3.3, 0, 0}));
+  sketch().run(GLine({4.5, 1.5, 0}, {4.5, 4.8, 0}));
+  finish();
+  EXPECT_EQ(show(layOn(stairs(), polyline({{3.3, -1.5, 0}, {6, -1.5, 0}, {6, 1.5, 0}, {6, 4.8, 0}}))),
+            "(3.3,-1.5,2)-(6,-1.5,2)-(6,1.5,2) (6,1.5,2.5)-(6,4.8,4)");
+}
+
 // The line between the flights is a side of both, and that of the upper one is the longer.
 TEST_F(OlderHostTest, WithoutAWellARailingClimbsTheFirstFlightToo) {
   sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
