@@ -3,6 +3,7 @@
 #include "Tarvek/DebugModes.h"
 #include "Tarvek/DebugOut.h"
 #include "curves/DrawnCurves.h"
+#include "curves/MovedOutline.h"
 #include "frame/Warn.h"
 #include "layout/RiserCurves.h"
 #include "legacy/stairs/SketchDump.h"
@@ -53,12 +54,8 @@ Err OldStairsElevationData::computeTreadOutlines(std::vector<TreadOutline>& trea
     TreadOutline& tread = treads.emplace_back();
     // Sketch lines that meet to the accuracy of a drawing leave a hair between the sides, or a gap of one.
     std::erase_if(loop->getCurveArray(), [](const Owner<GCurve>& curve) { return curve->isTooShort(); });
-    // A flight may reach into a landing past the side of the next one. The side leads back there, beside a riser.
-    removeBacktrackingLines(*loop);
-    if (loop->trimCurvesToNbrs({true}, nullptr, true))
-      return dumpAndFail(AString::format("Error close riser contour loop, counter = %d.", i));
-    loop->updateOpenStatus();
-    if (!loop->isValid()) {
+    // Where flights reach into a landing past each other's sides, its outline leads back or crosses itself.
+    if (closeMovedOutline(*loop, std::vector<bool>(loop->getCurveArray().size()), nullptr)) {
       warn("Invalid tread loop.", 5);
       continue;
     }

@@ -162,6 +162,15 @@ TEST_F(OlderHostTest, ARailingIsLevelOverALandingIntoWhichAFlightReaches) {
             "(3.3,-1.5,2)-(6,-1.5,2)-(6,1.5,2) (6,1.5,2.5)-(6,4.8,4)");
 }
 
+TEST_F(OlderHostTest, ARailingIsLevelOverALandingWhoseFlightsCrossAtTheInnerCorner) {
+  drawLShape();
+  finish();
+  stairs().setTreadWidth(3.4);
+  regenerate();
+  EXPECT_EQ(show(layOn(stairs(), polyline({{3, -1.7, 0}, {6.2, -1.7, 0}, {6.2, 1.5, 0}, {6.2, 4.5, 0}}))),
+            "(3,-1.7,2)-(6.2,-1.7,2)-(6.2,1.5,2) (6.2,1.5,2.5)-(6.2,4.5,4)");
+}
+
 // The line between the flights is a side of both, and that of the upper one is the longer.
 TEST_F(OlderHostTest, WithoutAWellARailingClimbsTheFirstFlightToo) {
   sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
