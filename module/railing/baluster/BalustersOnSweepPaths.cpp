@@ -53,11 +53,13 @@ Err BalustersOnSweepPaths::findStanding(const BalusterPlace& place, const Family
     const Outline box = lower.computeProjectionData();
     if (box.isEmpty()) return warnAnd("Cannot compute the bounding box for the railing segment.");
     Interval heights{box.getMin().z, box.getMax().z};
+    double besideHost = foot.elevation;
     if (const auto* stairs = StairsRailingHostHelper::from(*m_host)) {
       // Where winders meet in a post, several risers lie between the two sides of the corner.
       if (place.following) {
         const double behind = m_bottom.getSegment(*place.following)->getEndElevation(0);
         heights = {std::min(heights.start, behind), std::max(heights.end, behind - stairs->getRiserHeight())};
+        besideHost = std::min(besideHost, behind);
       }
       // Aside of a path that begins on a steep part, among askew winders, lies a tread below its start.
       constexpr double farthest = 2;  // risers
@@ -68,7 +70,7 @@ Err BalustersOnSweepPaths::findStanding(const BalusterPlace& place, const Family
     const SurfaceHeight onHost =
         askHost([&](const Geometry* solids) {
           return m_host->getBalusterElevationAtPoint(bottom.point, bottom.direction, foot.angle, heights, solids);
-        }).value_or(SurfaceHeight{foot.elevation, 0});
+        }).value_or(SurfaceHeight{besideHost, 0});
     if (onHost.elevation < top.point.z - almostZero) foot = onHost;
   }
   foot.elevation += baluster.getBaseOffset();

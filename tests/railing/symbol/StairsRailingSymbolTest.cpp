@@ -252,6 +252,28 @@ TEST_F(StraightRailingSymbolTest, BeforeTheFaceOfAStepBalustersStandOnTheOneBelo
   EXPECT_GE(numBeforeAFace, 4);
 }
 
+// The railings turn at the last riser and go on along the edge of the floor, before or behind it.
+TEST_F(StraightRailingSymbolTest, APostBehindTheLastRiserStandsOnTheFloor) {
+  const double end = house.run(0).getActualNumberOfTreads() * house.stairs().getActualTreadDepth();
+  int numBehind = 0;
+  for (BaseRailing* railing : house.document.all<BaseRailing>()) {
+    const double side = railing->getPath()[0]->getEnd(0).y;
+    for (const double offset : {0.2, -0.2}) {
+      house.edit([&] {
+        const CurveLoop path = polyline({{0, side, 0}, {end, side, 0}, {end, 3 * side, 0}});
+        railing->setPath(&path);
+        railing->setParameterValue(ElementId(RailingParameter::placementOffset), DoubleParameterValue(offset));
+      });
+      for (const Baluster& one : balustersOf(*railing, bars.post)) {
+        if (one.foot.x < end + 0.1) continue;
+        EXPECT_NEAR(one.foot.z, house.level(house.upper).getElevation(), 1e-6) << show(one.foot);
+        ++numBehind;
+      }
+    }
+  }
+  EXPECT_EQ(numBehind, 4);
+}
+
 TEST_F(StraightRailingSymbolTest, LoadingAndUndoingChangeNothingAndDeletingLeavesNothing) {
   const std::string stored = storedForm(house.document);
   const auto loaded = ADocument::fromBytes(house.document.toBytes());
