@@ -101,12 +101,17 @@ bool isRigid(const Trf& trf) {
   return trf.isConformal() && doublesAlmostEqual(vecLength(trf.x), 1) && std::isfinite(vecLength(trf.origin));
 }
 
+// A tag goes with what it names, not with its view.
 ElementIdSet findFollowers(const ADocument& document, const ElementIdSet& moved) {
+  const ElementIdSet all = findClosure(document, moved, [&](Element& element, const ElementIdSet&, ElementIdSet& more) {
+    for (ElementId child : ElemDepFunctions::getChildren(document, element.getId())) more.insert(child);
+  });
   ElementIdSet followers;
-  for (ElementId id : findClosure(document, moved, [&](Element&element, const ElementIdSet&, ElementIdSet&more) {
-         for (ElementId child : ElemDepFunctions::getChildren(document, element.getId())) more.insert(child);
-       }))
-    if (!moved.contains(id) && document.getElement(id)->getMoveHelper()->followsOwner()) followers.insert(id);
+  for (ElementId id : all) {
+    Element& element = *document.getElement(id);
+    if (!moved.contains(id) && all.contains(element.getOwnerElemId()) && element.getMoveHelper()->followsOwner())
+      followers.insert(id);
+  }
   return followers;
 }
 

@@ -72,7 +72,8 @@ TEST_F(Annotations, ATagShowsInItsViewAloneAndDiesWithItsElement) {
   EXPECT_EQ(as<GText>(plan->getGRep_Impl(tag)->getSubNode(0))->text, AString("Square"));
   EXPECT_FALSE(other->getGRep_Impl(tag));
   const auto headAfterMove = [&] {
-    EXPECT_EQ(transformElements(document, {first->getId()}, shiftBy({1, 2, 0})), ErrCode::ok);
+    for (ElementId moved : {first->getId(), plan->getId()})
+      EXPECT_EQ(transformElements(document, {moved}, shiftBy({1, 2, 0})), ErrCode::ok);
     return show(document.get<IndependentTag>(tag)->getHeadPosition());
   };
   edit([&] {
