@@ -201,23 +201,25 @@ void StairsElement::updateForDeletion(UpdateForDeletionArgs* args, const Element
   Element::updateForDeletion(args, isDeleted, document);
 }
 
-// The others of a multistory stairs follow its standard stairs.
-static bool leadsOtherMembers(const StairsElement& stairs) {
+// The others of a multistory stairs follow its standard stairs, as long as they stay.
+static bool leadsOtherMembers(const StairsElement& stairs, const ElementIdPredicate& isDeleted) {
   const auto* multistory = stairs.getOther<MultistoryStairs>(stairs.getMultistoryStairsId());
-  return multistory && multistory->getAllStairsIds().count() >= 2 &&
-         multistory->getStandardStairsId() == stairs.getId();
+  return multistory && multistory->getStandardStairsId() == stairs.getId() && !isDeleted(multistory->getId()) &&
+         std::ranges::any_of(multistory->getAllStairsIds(),
+                             [&](ElementId id) { return id != stairs.getId() && !isDeleted(id); });
 }
 
 bool DLLAccess_AscendraDBImpl::canDeleteStairs(const ADocument* document, ElementId stairsId) const {
   const auto* stairs = document ? document->get<StairsElement>(stairsId) : nullptr;
-  return !stairs || !leadsOtherMembers(*stairs);
+  return !stairs || !leadsOtherMembers(*stairs, [](ElementId) { return false; });
 }
 
 // The stairs under edit as a whole stays. Any member may go with its base level.
 bool StairsElement::canDeletePick(const Pick& pick, const PickPredicate& deleted, const PickPredicate& picked,
                                   AString* message) const {
   if (isElemPick(pick) && isInEditMode()) return false;
-  if (!deleted.isPicked(m_baseLevelId) && leadsOtherMembers(*this)) {
+  if (!deleted.isPicked(m_baseLevelId) &&
+      leadsOtherMembers(*this, [&](ElementId id) { return deleted.isPicked(id); })) {
     if (message)
       *message = "The other stairs of the multistory stairs follow this one. Delete them first, or all of it at once.";
     return false;

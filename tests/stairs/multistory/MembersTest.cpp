@@ -313,8 +313,13 @@ TEST(MultistoryMembers, EditOfAMemberShowsOnAllItsStoreys) {
     EXPECT_FALSE(message.isEmpty()) << "the stairs goes from all its storeys";
   });
   tower.document.undo();
-  tower.change([&] { EXPECT_TRUE(deletePicks(tower.document, {Pick(tower.multistoryId)}, nullptr)); });
-  EXPECT_TRUE(tower.document.all<StairsElement>().empty() && tower.document.all<BaseRailing>().empty());
+  const Pick whole(tower.multistoryId), standard(tower.stairsId), other(tower.on(30).getId());
+  for (const Arr<Pick>& picks : {Arr<Pick>{whole}, {standard, other}, {standard, other, whole}}) {
+    tower.change([&] { EXPECT_TRUE(deletePicks(tower.document, picks, nullptr)); });
+    EXPECT_TRUE(tower.document.all<StairsElement>().empty() && tower.document.all<BaseRailing>().empty());
+    EXPECT_FALSE(tower.document.getElement(tower.multistoryId));
+    tower.document.undo();
+  }
 }
 
 TEST(MultistoryMembers, WhatIsPastedIntoAnEditedMemberBelongsToTheWhole) {
