@@ -19,6 +19,7 @@
 #include "stairs/multistory/MultistoryStairsDataCell.h"
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/run/StairsRunType.h"
+#include "stairs/support/StairsSupport.h"
 #include "stairs/support/StairsSupportType.h"
 
 namespace {
@@ -229,6 +230,26 @@ TEST_F(ShapedPlan, WhoseMarkEndsAHairBesideACornerHasTheEndsOfBothSupports) {
   edit([&] { cutMarkTypeOf(*stairs).setRotationAngle(0.666); });
   EXPECT_NEAR(finishedPlanAt(4.5).lengthOf({Category::supports.below, Category::supports.above}),
               finishedPlanAt(20).lengthOf({Category::supports.below}), 1e-3);
+}
+
+TEST_F(ShapedPlan, WhoseMarkCrossesAStringerThatIsWiderThanTheNextOneOfItsSide) {
+  const StairsRun& run = addWinder(14, 2, false);
+  auto& last = *document.get<StairsSupport>(run.getLeftSupports().back());
+  constexpr double wide = 0.4;
+  edit([&] {
+    const ElementId type = document.addSymbol(last.getStairsSupportType()->createIdenticalSymbol());
+    document.get<StairsSupportType>(type)->setWidth(wide);
+    last.setIsTypeOverridden(true);
+    last.changeTypeId(type);
+  });
+  ASSERT_EQ(scope->commit(), ErrCode::ok);
+  const XYZ top = last.getSupportPathCurve()->getEnd(1);
+  std::set<ElementId> categories;
+  for (const Drawing::Line& line : finishedPlanAt(5).lines)
+    if (std::ranges::all_of(line.curve->getEnds(),
+                            [&](const XYZ& end) { return std::abs(end.y - top.y - wide) < 1e-6; }))
+      categories.insert(line.category);
+  EXPECT_EQ(categories, (std::set{Category::supports.below, Category::supports.above}));
 }
 
 // In a well of their width the upper flight's stringer begins over that of the landing.

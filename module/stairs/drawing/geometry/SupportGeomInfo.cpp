@@ -122,16 +122,17 @@ Owner<CurveLoop> widenBySupports(const CurveLoop& boundary, const Arr<const Supp
   Owner<CurveLoop> widened = boundary.copy();
   if (supports.empty() || boundary.isEmpty()) return widened;
   const double elevation = getCurveLoopHeight(boundary);
-  for (Owner<GCurve>& curve : widened->getCurveArray())
-    for (const SupportGeomInfo* support : supports) {
-      const double width = std::abs(support->getSupportTypeWidth());
-      if (!curve || width <= almostZero || !supportLiesAlong(*support, *curve, elevation)) continue;
-      Owner<GCurve> moved = curve->offset(sign * width);
-      if (!moved) continue;
-      moved->setId(curve->getId());
-      curve = std::move(moved);
-      break;
-    }
+  for (Owner<GCurve>& curve : widened->getCurveArray()) {
+    double width = 0;
+    for (const SupportGeomInfo* support : supports)
+      if (const double its = std::abs(support->getSupportTypeWidth());
+          curve && its > width + almostZero && supportLiesAlong(*support, *curve, elevation))
+        width = its;
+    Owner<GCurve> moved = width > 0 ? curve->offset(sign * width) : nullptr;
+    if (!moved) continue;
+    moved->setId(curve->getId());
+    curve = std::move(moved);
+  }
   widened->trimCurvesToNbrs({.joinWhatCannotMeet = true}, nullptr, !boundary.isOpen());
   return widened;
 }

@@ -52,6 +52,6 @@ class SupportGeomInfo : public StairsCompGeomInfo {
 };
 using ISupportGeomInfo = SupportGeomInfo;
 
-// The boundary with each curve that a support lies along moved by the support's width: to its right for the sign 1, to
-// its left for -1.
+// The boundary with each curve that supports lie along moved by the width of the widest: to its right for the sign 1,
+// to its left for -1.
 Owner<CurveLoop> widenBySupports(const CurveLoop& boundary, const Arr<const SupportGeomInfo*>& supports, int sign);
