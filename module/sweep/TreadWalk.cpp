@@ -174,8 +174,10 @@ std::vector<TreadWalk::Stay> TreadWalk::findStays(const GCurve& curve) const {
           (!holds(tread, middle, vertexTolerance) && !findTreadsAt(middle, vertexTolerance).empty()))
         continue;
       if (stays.empty() || stays.back().tread != tread || stays.back().params.end != splits[i - 1])
-        stays.push_back({tread, {splits[i - 1], splits[i]}, {findRiserAt(tread, curve.evaluate(splits[i - 1])), -1}});
+        stays.push_back(
+            {tread, {splits[i - 1], splits[i]}, {findRiserAt(tread, curve.evaluate(splits[i - 1])), -1}, true});
       stays.back().params.end = splits[i];
+      stays.back().isAlongOutline &= findPlace(tread, middle, drawingTolerance) == WithinState::onBoundary;
       stays.back().risers[1] = findRiserAt(tread, curve.evaluate(splits[i]));
     }
   }
@@ -196,11 +198,15 @@ std::optional<TreadWalk::RiserBeyond> TreadWalk::findRiserBeyond(const GCurve& c
 }
 
 std::vector<TreadWalk::Stay> TreadWalk::follow(const GCurve& curve, const std::vector<Stay>& stays, double from,
-                                               int tread) {
+                                               Place place) {
   const double tolerance = getParamTolerance(curve);
   const auto comesBefore = [&](const Stay& a, const Stay& b) {
     const double lead = std::max(b.params.start, from) - std::max(a.params.start, from);
-    return std::abs(lead) > tolerance ? lead > 0 : std::abs(a.tread - tread) < std::abs(b.tread - tread);
+    if (std::abs(lead) > tolerance) return lead > 0;
+    if (a.isAlongOutline != b.isAlongOutline) return a.isAlongOutline;
+    const int wayToA = std::abs(a.tread - place.tread), wayToB = std::abs(b.tread - place.tread);
+    if (wayToA != wayToB || !place.before) return wayToA < wayToB;
+    return std::abs(a.tread - *place.before) > std::abs(b.tread - *place.before);
   };
   std::vector<Stay> chain;
   for (;;) {
@@ -212,12 +218,11 @@ std::vector<TreadWalk::Stay> TreadWalk::follow(const GCurve& curve, const std::v
     if (stay.params.start < from - tolerance) stay.risers[0] = -1;
     if (stay.params.start < from + tolerance) stay.params.start = from;
     from = stay.params.end;
-    tread = stay.tread;
+    place.goTo(stay.tread);
   }
 }
 
-// `tread` is the last one that the walk has been on.
-StairsSegmentProfile TreadWalk::makeProfile(const GCurve& curve, const std::vector<Stay>& stays, int& tread,
+StairsSegmentProfile TreadWalk::makeProfile(const GCurve& curve, const std::vector<Stay>& stays, Place& place,
                                             const CrossingHeight& height) const {
   const Interval range = curve.getEndParams();
   StairsSegmentProfile profile;
@@ -233,17 +238,17 @@ StairsSegmentProfile TreadWalk::makeProfile(const GCurve& curve, const std::vect
     const XYZ point = curve.getEnd(end);
     const std::vector<int> touched = findTreadsAt(point);
     if (touched.empty()) return;
-    const int nearest = std::ranges::min(touched, {}, [&](int t) { return std::abs(t - tread); });
+    const int nearest = std::ranges::min(touched, {}, [&](int t) { return std::abs(t - place.tread); });
     cross(nearest, findRiserAt(nearest, point), end ? range.end : range.start);
   };
-  const std::vector<Stay> way = follow(curve, stays, range.start, tread);
+  const std::vector<Stay> way = follow(curve, stays, range.start, place);
   if (way.empty() || way.front().params.start != range.start) touch(0);
   for (const Stay& stay : way) {
-    tread = stay.tread;
-    if (stay.params.start == range.start) profile.startTread = tread;
-    if (stay.params.end == range.end) profile.endTread = tread;
-    cross(tread, stay.risers[0], stay.params.start);
-    cross(tread, stay.risers[1], stay.params.end);
+    place.goTo(stay.tread);
+    if (stay.params.start == range.start) profile.startTread = stay.tread;
+    if (stay.params.end == range.end) profile.endTread = stay.tread;
+    cross(stay.tread, stay.risers[0], stay.params.start);
+    cross(stay.tread, stay.risers[1], stay.params.end);
   }
   if (profile.endTread < 0) touch(1);
   return profile;
@@ -269,12 +274,13 @@ std::vector<StairsPathProfile> TreadWalk::walkFromEachStart(const Arr<const GCur
   starts.push_back(-1);
 
   std::vector<StairsPathProfile> walks;
-  for (int tread : starts) {
+  for (const int start : starts) {
     StairsPathProfile& walk = walks.emplace_back();
+    Place place{start};
     for (std::size_t i = 0; i < path.size(); ++i) {
       if (i > 0 && findDrawnSenseAtJoint(*path[i - 1], *path[i]) == -1)
-        tread = findTreadBeyondTurn(tread, path[i]->getEnd(0));
-      walk.push_back(makeProfile(*path[i], stays[i], tread, height));
+        place.goTo(findTreadBeyondTurn(place.tread, path[i]->getEnd(0)));
+      walk.push_back(makeProfile(*path[i], stays[i], place, height));
     }
   }
   return walks;

@@ -17,7 +17,8 @@ struct StairsSegmentProfile {
 using StairsPathProfile = std::vector<StairsSegmentProfile>;
 
 // Follows flat curves over the outlines of treads, in plan. What runs along an outline is on the tread. Where treads
-// lie above each other, a curve goes on to the one whose number is nearest to that of the last.
+// lie above each other, a curve goes on along the side of one, else to the one whose number is nearest to that of the
+// last, and not back to where it came from.
 class TreadWalk {
  public:
   // A stretch of a curve on one tread, and the risers on which its ends lie, else -1.
@@ -25,6 +26,7 @@ class TreadWalk {
     int tread;
     Interval params;
     std::array<int, 2> risers;
+    bool isAlongOutline;
   };
   // The height at which a curve enters or leaves the tread at the point; none where that does not count as a crossing.
   using CrossingHeight = std::function<std::optional<double>(int tread, int riser, const XYZ& point)>;
@@ -47,8 +49,17 @@ class TreadWalk {
   std::array<double, 2> findProgress(const GCurve& curve, const Stay& stay) const;
 
   std::vector<Stay> findStays(const GCurve& curve) const;  // on all treads
-  // Those of them that follow each other from the parameter on, beginning near the tread.
-  static std::vector<Stay> follow(const GCurve& curve, const std::vector<Stay>& stays, double from, int tread);
+  // The tread on which a walk is, or was last, and the one from which it came there.
+  struct Place {
+    int tread;
+    std::optional<int> before = {};
+
+    void goTo(int next) {
+      if (next != tread) before = std::exchange(tread, next);
+    }
+  };
+  // Those of them that follow each other from the parameter on, beginning near the place.
+  static std::vector<Stay> follow(const GCurve& curve, const std::vector<Stay>& stays, double from, Place place);
   // One walk from each tread on which the path may start, at most so many, and last one from off the stairs.
   std::vector<StairsPathProfile> walkFromEachStart(const Arr<const GCurve*>& path, const CrossingHeight& height,
                                                    std::size_t mostStarts = SIZE_MAX) const;
@@ -78,7 +89,7 @@ class TreadWalk {
   int findRiserAt(int tread, const XYZ& point) const;
   std::optional<double> findProgress(int tread, const XYZ& point) const;
   int findTreadBeyondTurn(int tread, const XYZ& corner) const;
-  StairsSegmentProfile makeProfile(const GCurve& curve, const std::vector<Stay>& stays, int& tread,
+  StairsSegmentProfile makeProfile(const GCurve& curve, const std::vector<Stay>& stays, Place& place,
                                    const CrossingHeight& height) const;
 
   std::vector<Tread> m_treads;

@@ -92,7 +92,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findStretches(const Compone
   std::vector<Stretch> stretches;
   for (const Stay& first : stays) {
     if (std::ranges::any_of(stays, [&](const Stay& before) { return goesOn(before, first); })) continue;
-    std::vector<Stay> chain = TreadWalk::follow(whole, stays, first.params.start, first.tread);
+    std::vector<Stay> chain = TreadWalk::follow(whole, stays, first.params.start, {first.tread});
     if (const auto last = std::ranges::adjacent_find(chain, std::not_fn(goesOn)); last != chain.end())
       chain.erase(last + 1, chain.end());
     const Interval on{std::max(chain.front().params.start, curve.getEndParam(0)),

@@ -183,6 +183,20 @@ TEST_F(OlderHostTest, WithoutAWellARailingClimbsTheFirstFlightToo) {
   EXPECT_EQ(show(layOn(stairs(), polyline({{0.5, 1.5, 0}, {-1, 1.5, 0}}))), "(0.5,1.5,3.3333)-(-1,1.5,4)");
 }
 
+TEST_F(OlderHostTest, ARailingClimbsBetweenFlightsThatTouchOrReachOverEachOther) {
+  sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
+  sketch().run(GLine({4.2, -3.5, 0}, {-0.8, -3.5, 0}));
+  finishWithRailings(defaultRailingType(document));
+  for (const double width : {3., 3.5, 3.6, 4.}) {
+    stairs().setTreadWidth(width);
+    regenerate();
+    const CurveLoop path = layOn(stairs(), *railing(0).getPathLoop(false, true));
+    EXPECT_EQ(show(XYZ(path.first()->getEnd(0).z, path.getCurve(1)->getEnd(0).z, path.last()->getEnd(1).z)),
+              "(0.4,1.6,4)")
+        << width << show(path);
+  }
+}
+
 TEST_F(OlderHostTest, BalustersStandOnTheTreads) {
   drawStraight();
   finishWithRailings(BarRailingType(document).id);
