@@ -260,12 +260,20 @@ bool hasExtensions(const ContinuousRail* rail) {
 
 }  // namespace
 
-ElementId findSketchCurveAtPick(const BaseRailing& railing, const XYZ& point, bool liesOnRail) {
-  if (!railing.hasValidRailingSym()) return warnAnd("Invalid railing symbol", invalidElementId);
+const CurveElem* findSketchCurveToSplit(const BaseRailing& railing, const SplitRequest& request, bool liesOnRail) {
+  if (!railing.hasValidRailingSym()) return warnAnd("Invalid railing symbol", nullptr);
   const PathLinks links = readPathLinks(railing);
-  if (links.empty()) return invalidElementId;
+  if (links.empty()) return nullptr;
   // From the height of a rail, the next flight may be nearer than the path below.
-  return links[liesOnRail ? findNearestLink(links, point) : findPick(railing, links, point).link].element->getId();
+  const int index = liesOnRail ? findNearestLink(links, request.point) : findPick(railing, links, request.point).link;
+  const PathLink& link = links[index];
+  const XYZ place = link.curve->closestPoint(request.point, false).point;
+  const auto isJoint = [&](int end) {
+    return links.isValidIndex(end ? index + 1 : index - 1) &&
+           vecDist(place, link.curve->getEnd(end)) < std::max(request.tolerance, shortCurveTolerance);
+  };
+  const bool canSplit = link.element->canSplitCurveElem(request.point, request.tolerance) || isJoint(0) || isJoint(1);
+  return canSplit ? link.element : nullptr;
 }
 
 Err splitRailingElem(BaseRailing& railing, const SplitRequest& request, ElementId* newId) {

@@ -58,8 +58,8 @@ class BaseRailingSplitHelper : public SplitHelper {
     if (!railing) return warnAnd("No Base Railing", std::nullopt);
     if (railing->isLocked() || railing->isElementGroupMember()) return {};
     const bool liesOnRail = findRailPathCurveAtPick(*railing, request);
-    const auto* element = railing->getOther<CurveElem>(findSketchCurveAtPick(*railing, request.point, liesOnRail));
-    if (!element || !element->canSplitCurveElem(request.point, request.tolerance)) return {};
+    const CurveElem* element = findSketchCurveToSplit(*railing, request, liesOnRail);
+    if (!element) return {};
     SplitPlace place{request.point};
     const auto* view = railing->getOther<DBView>(railing->getDocument()->getCurrentViewId());
     if (element->getPlaneNorm(place.normal) && view) place.normal = -view->getLookingDirection();

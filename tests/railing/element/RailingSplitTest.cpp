@@ -21,6 +21,9 @@ TEST_F(RailingSplitTest, CutsACurveOrAtAJoint) {
       {{1, 0.1, 13}, "(0,0,0)-(1,0,0)", "(1,0,0)-(4,0,0)-(4,3,0)-(0,3,0)"},
       {{4, 2.9, 13}, "(0,0,0)-(4,0,0)-(4,3,0)", "(4,3,0)-(0,3,0)"},
       {{4, 0.1, 13}, "(0,0,0)-(4,0,0)", "(4,0,0)-(4,3,0)-(0,3,0)"},
+      {{4, 0.02, 13}, "(0,0,0)-(4,0,0)", "(4,0,0)-(4,3,0)-(0,3,0)"},
+      {{4, 0, 13}, "(0,0,0)-(4,0,0)", "(4,0,0)-(4,3,0)-(0,3,0)"},
+      {{4, 3, 10}, "(0,0,0)-(4,0,0)-(4,3,0)", "(4,3,0)-(0,3,0)"},
   };
   for (const Case& one : cases) {
     BaseRailing& railing = add(polyline({{0, 0, 0}, {4, 0, 0}, {4, 3, 0}, {0, 3, 0}}));
@@ -29,6 +32,8 @@ TEST_F(RailingSplitTest, CutsACurveOrAtAJoint) {
     EXPECT_EQ(showPath(railing), one.first);
     EXPECT_EQ(showPath(*document.get<BaseRailing>(rest)), one.second);
   }
+  BaseRailing& railing = add(polyline({{0, 0, 0}, {4, 0, 0}, {4, 3, 0}, {0, 3, 0}}));
+  for (const XYZ& end : {XYZ(0, 0, 13), XYZ(0, 3, 13)}) EXPECT_EQ(splitElement(railing, {end}), ErrCode::badArgument);
 }
 
 TEST_F(RailingSplitTest, LeavesAGapUpToASecondPick) {
@@ -38,6 +43,7 @@ TEST_F(RailingSplitTest, LeavesAGapUpToASecondPick) {
   } cases[] = {{{3, 0, 13}, {5, 0, 13}, "(0,0,0)-(3,0,0)", "(5,0,0)-(9,0,0)-(9,3,0)"},
                {{5, 0, 13}, {4.9, 0, 13}, "(0,0,0)-(4.9,0,0)", "(5,0,0)-(9,0,0)-(9,3,0)"},
                {{9, 2, 13}, {3, 0, 13}, "(0,0,0)-(3,0,0)", "(9,2,0)-(9,3,0)"},
+               {{9, 0, 13}, {9, 2, 13}, "(0,0,0)-(9,0,0)", "(9,2,0)-(9,3,0)"},
                {{8, 0, 13}, {9, 0.1, 13}, "(0,0,0)-(8,0,0)", "(9,0,0)-(9,3,0)"}};
   for (const auto& [from, to, first, second] : cases) {
     BaseRailing& railing = add(polyline({{0, 0, 0}, {9, 0, 0}, {9, 3, 0}}));
