@@ -51,6 +51,27 @@ void dropNegligibleCurves(WantedCurves& path) {
   }
 }
 
+// Flights of an older stairs that became wider reach past each other's sides at the inner corner. There a railing turns
+// where the sides cross.
+void cutOffLoops(WantedCurves& path) {
+  for (std::size_t i = 0; i + 2 < path.size(); ++i)
+    for (std::size_t j = path.size() - 1; j > i + 1; --j) {
+      GCurve &before = *path[i].curve, &after = *path[j].curve;
+      const CurveMeetings meetings = intersectCurves(before, after);
+      if (!meetings.count()) continue;
+      const XYZ corner = before.evaluate(meetings.paramsA.back());
+      const auto isAtAnEnd = [&](const GCurve& curve) {
+        return std::ranges::any_of(curve.getEnds(),
+                                   [&](const XYZ& end) { return vecDist(end, corner) <= drawingTolerance; });
+      };
+      if (isAtAnEnd(before) || isAtAnEnd(after)) continue;
+      before.setEndParam(1, meetings.paramsA.back());
+      after.setEndParam(0, meetings.paramsB.back());
+      path.erase(path.begin() + static_cast<std::ptrdiff_t>(i) + 1, path.begin() + static_cast<std::ptrdiff_t>(j));
+      break;
+    }
+}
+
 // In the order of the railing's path, in the plane of its sketch.
 std::optional<WantedCurves> findWantedCurves(const BaseRailing& railing) {
   const SketchPlane* sketchPlane = railing.getSketch()->getSketchPlane();
@@ -71,6 +92,7 @@ std::optional<WantedCurves> findWantedCurves(const BaseRailing& railing) {
         static_cast<CurveId>(StairsRailingGRepConstructionUtils::registerUniqueTagForElementId(info->m_id)));
   }
   std::ranges::reverse(path);
+  if (!boundary.infos.empty()) cutOffLoops(path);
   if (boundary.infos.empty() && DebugModes::ForceVer9RailingsSketchMerge.isOn() &&
       !DebugModes::ForceVer8Railings.isOn())
     mergeCollinearWantedLines(path);

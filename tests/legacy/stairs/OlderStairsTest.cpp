@@ -548,6 +548,22 @@ TEST_F(OlderStairs, CarriesRailings) {
   EXPECT_TRUE(document.all<CurveElem>().empty());
 }
 
+// Wider flights reach past each other's sides at the inner corner.
+TEST_F(OlderStairs, RailingsTurnWhereTheSidesOfItsFlightsCross) {
+  defaultRailingType(document);
+  drawLShape();
+  finish();
+  const BaseRailing& inner = *document.all<BaseRailing>()[1];
+  const std::string drawn = "(0,1.5,0)-(3,1.5,0)-(3,4.5,0)";
+  EXPECT_EQ(showPath(inner), drawn);
+  stairs().setTreadWidth(3.4);
+  regenerate();
+  EXPECT_EQ(showPath(inner), "(0,1.7,0)-(2.8,1.7,0)-(2.8,4.5,0)");
+  stairs().setTreadWidth(3);
+  regenerate();
+  EXPECT_EQ(showPath(inner), drawn);
+}
+
 TEST_F(OlderStairs, ARailingWithAPathOfItsOwnFollowsTheirHeight) {
   defaultRailingType(document);
   drawStraight();
