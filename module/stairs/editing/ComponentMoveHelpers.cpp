@@ -40,6 +40,12 @@ class StairsRunMoveHelper : public StairsRunAndLandingMoveHelper {
     return helix;
   }
 
+  Err genericTrfImpl(const Pick* pick, const MovePickPredicate& moved, const TrfInfo& info, Arr<Atom>* atoms) override {
+    if (const Err err = StairsRunAndLandingMoveHelper::genericTrfImpl(pick, moved, info, atoms)) return err;
+    const bool movesByItself = !atoms && !(pick && pick->isSubPick()) && !run().suppressGenTrfCheck(moved);
+    return movesByItself ? takeLandingsAlong(*info.getTrf(), moved) : ErrCode::ok;
+  }
+
   void setRefRadius(const GeomRef& reference, double radius, Arr<Atom>* atoms) override {
     if (reference.getElementId() != run().getId()) return warn("Bad gref in StairsRunMoveHelper::setRefRadius");
     if (!run().isSpiralRun()) return;
@@ -52,6 +58,21 @@ class StairsRunMoveHelper : public StairsRunAndLandingMoveHelper {
 
  private:
   StairsRun& run() const { return static_cast<StairsRun&>(component()); }
+
+  // An automatic landing of which all runs move goes along in plan, with the first of them: the edges that it was given
+  // would stay behind.
+  Err takeLandingsAlong(Trf trf, const MovePickPredicate& moved) const {
+    trf.origin.z = 0;
+    const auto isPicked = [&](const StairsLogicJoin& join) { return moved.isPicked(join.getPeerElementId()); };
+    for (const StairsLogicJoin& join : run().getLogicJoinInfo().getAllJoins()) {
+      auto* landing = run().getOther<StairsLanding>(join.getPeerElementId());
+      if (!landing || !landing->getIsAutomatic() || isPicked(join)) continue;
+      const StairsLogicJoinArray& joins = landing->getLogicJoinInfo().getAllJoins();
+      if (joins[0].getPeerElementId() != run().getId() || !std::ranges::all_of(joins, isPicked)) continue;
+      if (const Err err = landing->transform_(&trf, moved, nullptr)) return err;
+    }
+    return ErrCode::ok;
+  }
 
   std::optional<Err> transformPart(const Pick& pick, const MovePickPredicate& moved, const TrfInfo& info,
                                    Arr<Atom>* atoms) override {

@@ -102,6 +102,30 @@ TEST(LandingOfAStairs, KeepsTheIdsOfItsEdgesWhenThatIsFlippedOrMirrored) {
   }
 }
 
+TEST(LandingOfAStairs, GoesAlongWhenAllItsFlightsAreMovedTogether) {
+  Trf turn, mirror;
+  turn.setToRotationAtPoint({5, 0, 0}, zAxis, pi / 12);
+  mirror.setToMirror({}, {0.6, 0.8, 0});
+  for (const FlightPlan::Turn way : {FlightPlan::Straight, FlightPlan::Left, FlightPlan::BackOnTheRight})
+    for (const Trf& trf : {Trf{.origin = {5, 3, 0}}, turn, mirror}) {
+      House house({.turns = {way}});
+      crs::Set<Pick> handles;
+      house.landing(0).getLandingCell()->getPicks4KnownShapeHandleCtrls(handles);
+      house.edit([&] {
+        EXPECT_EQ(transformPick(house.document, handles[handles.count() - 1], {.origin = {0.5, 0.5, 0}}), ErrCode::ok);
+      });
+      const auto move = [&](ElementIdSet picked) {
+        for (const ElementId run : house.runs) picked.insert(run);
+        EXPECT_EQ(house.edit([&] { EXPECT_EQ(transformElements(house.document, picked, trf), ErrCode::ok); }),
+                  TransactionStatus::Committed);
+        return describe(house.stairs());
+      };
+      const std::string together = move({house.landings[0]});
+      house.document.undo();
+      EXPECT_EQ(move({}), together) << way;
+    }
+}
+
 // Whether it leads straight on or round a corner: a run that is turned by a little gives it another kind of outline.
 TEST_F(LandingTest, ItsEdgesKeepTheirIdsWhenARunIsTurned) {
   struct Case {
