@@ -110,6 +110,17 @@ void deleteElements(ADocument& document, const ElementIdSet& ids, const std::fun
   }
 }
 
+// Those that die with one of the picked elements. Of two that die with each other it is the second.
+static std::set<ElementId> findThoseThatGoAlong(const ADocument& document, const ElementIdSet& picked) {
+  std::set<ElementId> along;
+  if (picked.count() < 2) return along;
+  for (const ElementId id : picked)
+    if (!along.contains(id))
+      for (const ElementId other : Deletion(document, {id}).dying)
+        if (other != id) along.insert(other);
+  return along;
+}
+
 static bool deletePicks_(ADocument& document, const Arr<Pick>& picks, AString* message) {
   ElementIdSet whole, dying;
   std::set<Subelement, std::greater<>> parts;  // the highest key first: keys may be positions
@@ -126,9 +137,11 @@ static bool deletePicks_(ADocument& document, const Arr<Pick>& picks, AString* m
   }
   for (ElementId id : Deletion(document, whole).dying) dying.insert(id);
   const PickPredicate deleted(dying), picked(whole);
+  // What goes along is not asked, whether it was picked too or not, but may have a warning.
+  const std::set<ElementId> along = findThoseThatGoAlong(document, whole);
   for (ElementId id : whole)
-    if (!document.getElement(id)->canDeletePick(Pick(id), deleted, picked, message)) return false;
-  // What goes along is not asked, but may have a warning.
+    if (!along.contains(id) && !document.getElement(id)->canDeletePick(Pick(id), deleted, picked, message))
+      return false;
   for (ElementId id : dying) {
     if (!message || !message->isEmpty()) break;
     AString warning;

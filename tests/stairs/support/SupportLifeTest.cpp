@@ -815,7 +815,10 @@ TEST_F(SupportLife, TheUserDeletesOnlyThoseAtTheSidesOfAnOpenStairs) {
     change([&] { done = deletePicks(document, picks); });
     return done;
   };
-  EXPECT_FALSE(deletes({Pick(support(0, 2).getId())}));
+  const Pick middle(support(0, 2).getId());
+  EXPECT_FALSE(deletes({middle}));
+  EXPECT_TRUE(deletes({middle, Pick(support(0, 2).getHostCompId())})) << "it goes with its flight";
+  document.undo();
   EXPECT_TRUE(deletes({Pick(support(0, 1).getId())}));
   ASSERT_EQ(scope->commit(), ErrCode::ok);
   EXPECT_FALSE(deletes({Pick(support(0, 0).getId())}));
