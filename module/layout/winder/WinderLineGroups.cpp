@@ -41,25 +41,25 @@ int innerSideOf(const StairsRunLayoutInfo& layout) { return lengthOf(layout, 0) 
 
 // -- Lines
 
-// See WinderLineInfo::bend.
+// See WinderLineInfo::bend. Each segment has steps of its own, so that one lies on each corner, and on the same one of
+// the next riser, whatever legs the two have.
 std::vector<XYZ> sampleBend(const RiserChain& riser) {
   constexpr int numSteps = WinderLineInfo::numBendSteps;
-  const int last = riser.numSegments() - 1;
-  for (int segment = 0; segment <= last; ++segment)
+  const int numSegments = riser.numSegments();
+  for (int segment = 0; segment < numSegments; ++segment)
     if (!riser.getCurve(segment)) return {};
-  if (last < 0) return {};
-  const XYZ from = riser.getCurve(0)->getEnd(0), to = riser.getCurve(last)->getEnd(1);
-  double length = 0, passed = 0, deepest = 0;
-  for (int segment = 0; segment <= last; ++segment) length += riser.getCurve(segment)->approxLength();
+  if (numSegments == 0) return {};
+  const GLine chord(riser.getCurve(0)->getEnd(0), riser.getCurve(numSegments - 1)->getEnd(1));
+  const auto firstStepOf = [&](int segment) { return (segment * numSteps + numSegments / 2) / numSegments; };
+  double deepest = 0;
   std::vector<XYZ> bend;
   for (int i = 0, segment = 0; i <= numSteps; ++i) {
-    const double share = static_cast<double>(i) / numSteps;
-    while (segment < last && passed + riser.getCurve(segment)->approxLength() < share * length)
-      passed += riser.getCurve(segment++)->approxLength();
-    const GCurve& curve = *riser.getCurve(segment);
-    const XYZ point = curve.evaluate(std::min((share * length - passed) / curve.approxLength(), 1.), true);
-    bend.push_back(atHeight(point - vecLinCom(1 - share, from, share, to), 0));
-    deepest = std::max(deepest, vecLength(bend.back()));
+    while (segment + 1 < numSegments && i >= firstStepOf(segment + 1)) ++segment;
+    const int first = firstStepOf(segment), next = firstStepOf(segment + 1);
+    const XYZ point =
+        riser.getCurve(segment)->evaluate(next > first ? static_cast<double>(i - first) / (next - first) : 1, true);
+    bend.push_back(atHeight(point - chord.evaluate(static_cast<double>(i) / numSteps, true), 0));
+    deepest = std::max(deepest, std::abs(vecCross2d(bend.back(), chord.getDirVec())));
   }
   return deepest > drawingTolerance ? bend : std::vector<XYZ>();
 }

@@ -14,7 +14,7 @@ struct WinderLineInfo {
   std::array<XYZ, 2> tangents;  // of the boundaries, in plan, up the run
   std::array<int, 2> segments{};
   static constexpr int numBendSteps = 8;
-  std::vector<XYZ> bend;  // how far the riser lies beside the line, at equal steps along it; empty for a straight one
+  std::vector<XYZ> bend;  // from equal steps along the line to those of the riser; empty for a straight one
 
   static constexpr double overshoot = 1. / 1024;  // of its length, lest a face of the underside end on the boundary
 

@@ -158,6 +158,27 @@ TEST_F(CastFlights, AreAsDeepUnderBentRisersAsUnderStraightOnes) {
   }
 }
 
+// Four steps on two sides of a platform, which is so long on the left and on the right of its corner.
+RunSketch drawRoundCorner(double left, double right) {
+  RunSketch sketch{.path = polyline({{right / 2, -4, 0}, {right / 2, 0, 0}})};
+  for (int i = 4; i >= 0; --i) {
+    const CurveLoop riser = polyline({{-1. * i, left, 0}, {-1. * i, -1. * i, 0}, {right, -1. * i, 0}});
+    for (const auto& leg : riser.getCurveArray()) sketch.risers.appendCopy(*leg);
+  }
+  sketch.boundaries.append(makeOwner<GLine>(XYZ(-4, left, 0), XYZ(0, left, 0)));
+  sketch.boundaries.append(makeOwner<GLine>(XYZ(right, -4, 0), XYZ(right, 0, 0)));
+  return sketch;
+}
+
+TEST_F(CastFlights, AreWholeRoundACornerWithLegsOfAnyLength) {
+  for (const double left : {3., 6., 9.}) {
+    SCOPED_TRACE(left);
+    const StairsRun& run = addSketched(drawRoundCorner(left, 9));
+    expectWhole(run);
+    edit([&] { document.deleteElementAndChildren(run.getId()); });
+  }
+}
+
 TEST_F(CastFlights, AreWholeWhereRisersLeaveTheirSidesAtAnAcuteAngle) {
   for (const bool isStepped : {false, true}) {
     if (isStepped) makeStepped();
