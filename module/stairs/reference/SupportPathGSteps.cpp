@@ -171,19 +171,21 @@ ChangedHists turnNamesOfWinder(const StairsRun& run, const GeomGenerator& genera
 
 using TagsOfLegs = std::vector<std::vector<int>>;  // the leg's own curve first
 
+// A fillet of a winder goes with the leg before it.
 TagsOfLegs findTagsOfLegs(const StairsRun& run) {
   TagsOfLegs legs;
   for (const Owner<CurveLoop>& path : run.getAllSupportPathCurveLoops())
     for (const Leg& leg : findLegs(*path)) {
-      std::vector<int>& tags = legs.emplace_back();
-      for (int i = leg.first; i <= leg.last; ++i) tags.push_back(static_cast<int>(path->getCurve(i)->getId()));
-      std::swap(tags[0], tags[static_cast<std::size_t>(leg.own - leg.first)]);
+      const bool isFillet = run.isWinderRun() && leg.first > 0 && !as<GLine>(path->getCurve(leg.first));
+      if (!isFillet) legs.push_back({static_cast<int>(path->getCurve(leg.own)->getId())});
+      for (int i = leg.first; i <= leg.last; ++i)
+        if (isFillet || i != leg.own) legs.back().push_back(static_cast<int>(path->getCurve(i)->getId()));
     }
   return legs;
 }
 
-// A leg gets more curves where steps begin to wind, and fewer where they cease to. The user takes it for one: a curve
-// that comes has what he made of the leg's own one, unless he had made something else of it.
+// A leg gets more curves where steps begin to wind or its corner is rounded, and fewer where they cease to. The user
+// takes it for one: a curve that comes has what he made of the leg's own one, unless he had made something else of it.
 void keepSupportsOfLegs(StairsRun& run, const TagsOfLegs& before) {
   const auto isThere = [&](int tag) { return run.getSupportPathCurveFromTag(tag) != nullptr; };
   const auto isKnown = [&](int tag) { return run.getSupportExistenceStatusMap().contains(tag); };

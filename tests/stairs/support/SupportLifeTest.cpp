@@ -451,6 +451,30 @@ TEST_F(WinderSupports, ALegKeepsItsOwnWhenItsCornerIsRounded) {
   }
 }
 
+TEST_F(WinderSupports, ACornerThatIsRoundedIsAsTheUserMadeTheLegBeforeIt) {
+  StairsRun& run = addWinder(18, 2, true);
+  const auto round = [&](bool isRound) {
+    edit([&] { run.setParameterValue(ElementId(WinderParameter::hasFillet), IntegerParameterValue(isRound)); });
+  };
+  ElementId own;
+  edit([&] {
+    own = StairsSupportType::create(&document)->getId();
+    for (const ElementId id : run.getLeftSupports()) {
+      document.get<StairsSupport>(id)->setIsTypeOverridden(true);
+      document.get<StairsSupport>(id)->setTypeId(own);
+    }
+  });
+  round(true);
+  EXPECT_EQ(run.getLeftSupports().count(), 3);
+  for (const ElementId id : run.getLeftSupports()) EXPECT_EQ(document.get<StairsSupport>(id)->getTypeId(), own);
+  round(false);
+  edit([&] {
+    for (const ElementId id : run.getLeftSupports()) document.deleteElementAndChildren(id);
+  });
+  round(true);
+  EXPECT_EQ(run.getLeftSupports().count(), 0);
+}
+
 // By the tread depth a leg on the inner side has one curve or two.
 TEST_F(WinderSupports, ALegOfMoreCurvesIsAsTheUserMadeIt) {
   StairsRun& run = addWinder(20, 2, true);
