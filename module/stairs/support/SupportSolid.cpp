@@ -207,15 +207,21 @@ Owner<Geometry> StairsSupportCutByHostFillerGStep::collectFillers(const StairsSu
   const Geometry* own = support.getHostComponent()->getFillerGeom();
   if (!own) return nullptr;
   Owner<Geometry> fillers = own->copy(this);
+  const bool isLanding = support.isLandingSupport();
   // A round side has no one way out.
-  if (as<GLine>(support.getSupportPathCurve())) fillers->move(findWayBeyondSide(support, 0));
-  if (!support.isLandingSupport()) fillers->move(findWayBehindRiser(support, 1));
+  const XYZ beside = as<GLine>(support.getSupportPathCurve()) ? findWayBeyondSide(support, 0) : XYZ();
+  fillers->move(isLanding ? beside : beside + findWayBehindRiser(support, 1));
+  const auto add = [&](Owner<Geometry> steps, const XYZ& way) {
+    steps->move(way);
+    if (booleanSolidsAbsorbSecondOperand(*fillers, *steps, BooleanKind::Union))
+      warn("Filler geometry boolean operation failed.");
+  };
   for (const auto& [host, end] : getHostsBeyond(support)) {
     if (!host->getFillerGeom()) continue;
-    Owner<Geometry> beyond = host->getFillerGeom()->copy(this, 0, end);
-    beyond->move(findWayBeyondSide(support, end) + findWayBehindRiser(support, end));
-    if (booleanSolidsAbsorbSecondOperand(*fillers, *beyond, BooleanKind::Union))
-      warn("Filler geometry boolean operation failed.");
+    const XYZ behind = findWayBehindRiser(support, end);
+    // A cast landing may end right at the riser. It reaches as far as the steps behind that, which hang on it.
+    if (isLanding && behind != XYZ()) add(own->copy(this), beside + behind);
+    add(host->getFillerGeom()->copy(this, 0, end), findWayBeyondSide(support, end) + behind);
   }
   return fillers;
 }

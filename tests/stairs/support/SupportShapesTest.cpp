@@ -1,6 +1,7 @@
 // The solids of stringers and carriages, against what the sizes of their types give by hand.
 #include "Sorvik/FamilySymbol.h"
 #include "Supports.h"
+#include "stairs/landing/StairsLandingType.h"
 #include "stairs/run/StairsRunType.h"
 
 namespace {
@@ -52,6 +53,25 @@ TEST_P(SupportJoints, LeaveNeitherGapNorOverlap) {
     EXPECT_NEAR(boxOf(carriage).getMin().z, underTread - 0.3, 1e-9);
     EXPECT_GE(boxOf(carriage).getMax().z, underTread - 1e-9);
   }
+}
+
+// Under a thin tread, or none, its carriages lie higher and go on into the next flight.
+TEST_P(SupportJoints, LeaveNoGapBesideACastLanding) {
+  SupportedHouse house(GetParam());
+  house.useCarriages(1);
+  const auto pieces = UnitedSupports(house.stairs()).pieces;
+  auto& landing = *house.document.get<StairsLandingType>(house.type().getLandingTypeId());
+  house.change([&] {
+    landing.setHasMonolithicSupport(true);
+    landing.setUseSameTriserAsRun(false);
+    landing.setHasTread(true);
+  });
+  for (const double thickness : {0.1, 0.01}) {
+    house.change([&] { landing.setTreadThickness(thickness); });
+    EXPECT_EQ(UnitedSupports(house.stairs()).pieces, pieces) << thickness;
+  }
+  house.change([&] { landing.setHasTread(false); });
+  EXPECT_EQ(UnitedSupports(house.stairs()).pieces, pieces);
 }
 
 TEST(SupportShapes, AStringerReachesAsFarDownAsARunThatBeginsWithATread) {
