@@ -193,6 +193,44 @@ Owner<Geometry> OldStairsRailingHostHelper::getHostGeometry() const {
 
 // -- Lifting curves
 
+namespace {
+
+// What lies beside the stairs climbs with the side next to it, as when the flight got narrower. None when all of the
+// sketch lies on the stairs, or far away; the path is that of the sketch.
+std::optional<CurveLoop> putOnSides(const Stairs_Legacy& stairs, const CurveLoop& sketch, const StairsSweepPath& path,
+                                    const Arr<const GCurve*>& sides) {
+  constexpr double besideFlight = 1;  // feet from its side at most
+  const OldStairsElevationData treads(stairs);
+  const StairsElevationEngine engine(path, &treads);
+  CurveLoop moved;
+  bool isAnyMoved = false;
+  for (int i = 0; i < sketch.numCurves(); ++i) {
+    const GCurve& drawn = *sketch.getCurve(i);
+    Owner<GCurve> curve;
+    double nearest = besideFlight;
+    if (engine.computeHeightLine(*path.getSegments()[i]->getFlatCurve(), i).empty())
+      for (const GCurve* side : sides)
+        if (Owner<GCurve> onSide = putOnSide(drawn, *side, nearest)) {
+          nearest = vecDist(onSide->evaluate(0.5, true), drawn.evaluate(0.5, true));
+          curve = std::move(onSide);
+        }
+    isAnyMoved |= curve != nullptr;
+    moved.append(curve ? std::move(curve) : drawn.copy());
+  }
+  if (!isAnyMoved) return {};
+  for (int i = 1; i < moved.numCurves(); ++i) {
+    GCurve &before = *moved.getCurveArray()[i - 1], &after = *moved.getCurveArray()[i];
+    if (vecDist(before.getEnd(1), after.getEnd(0)) <= drawingTolerance) continue;
+    const auto corner = findDrawnCorner(before, after, before.getEnd(1));
+    if (!corner || vecDist(corner->point, before.getEnd(1)) > 2 * besideFlight) continue;
+    before.setEndParam(1, before.settleParam(corner->paramA));
+    after.setEndParam(0, after.settleParam(corner->paramB));
+  }
+  return moved;
+}
+
+}  // namespace
+
 // The infos begin at its far end.
 CurveLoop OldStairsRailingHostHelper::makeSideLine(int location) const {
   OwnerArr<BdryCurveInfo> infos;
@@ -208,10 +246,16 @@ StairsSweepPath OldStairsRailingHostHelper::makeWholePath(const CurveLoop& sketc
   Arr<const GCurve*> sideCurves;
   for (const CurveLoop& side : sides)
     for (const Owner<GCurve>& curve : side.getCurveArray()) sideCurves.append(curve.get());
-  StairsSweepPath path;
-  for (const Owner<GCurve>& curve : prolongAlongSides(pointersTo(sketch.getCurveArray()), sideCurves))
-    path.appendSegment(*curve);
-  return path;
+  const auto prolong = [&](const CurveLoop& curves) {
+    StairsSweepPath path;
+    for (const Owner<GCurve>& curve : prolongAlongSides(pointersTo(curves.getCurveArray()), sideCurves))
+      path.appendSegment(*curve);
+    return path;
+  };
+  StairsSweepPath path = prolong(sketch);
+  const std::optional<CurveLoop> moved =
+      getLegacyStairs() ? putOnSides(*getLegacyStairs(), sketch, path, sideCurves) : std::nullopt;
+  return moved ? prolong(*moved) : std::move(path);
 }
 
 // An engine lifts the path for which it was made; the heights of the treads do not depend on that.

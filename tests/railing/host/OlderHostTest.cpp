@@ -171,6 +171,24 @@ TEST_F(OlderHostTest, ARailingIsLevelOverALandingWhoseFlightsCrossAtTheInnerCorn
             "(3,-1.7,2)-(6.2,-1.7,2)-(6.2,1.5,2) (6.2,1.5,2.5)-(6.2,4.5,4)");
 }
 
+TEST_F(OlderHostTest, ARailingClimbsOnBesideFlightsThatGotNarrower) {
+  drawLShape();
+  finish();
+  const CurveLoop onSides = polyline({{0, -1.5, 0}, {3, -1.5, 0}, {6, -1.5, 0}, {6, 1.5, 0}, {6, 4.5, 0}});
+  const std::string drawn = show(layOn(stairs(), onSides));
+  stairs().setTreadWidth(2.8);
+  regenerate();
+  EXPECT_EQ(show(layOn(stairs(), onSides)), drawn);
+}
+
+TEST_F(OlderHostTest, ARailingInAWellClimbsWithTheNearerFlight) {
+  sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
+  sketch().run(GLine({3, 3.5, 0}, {-1, 3.5, 0}));
+  finish();
+  EXPECT_EQ(show(layOn(stairs(), polyline({{0, 1.6, 0}, {3, 1.6, 0}}))), "(0,1.6,0.4444)-(3,1.6,1.7778)");
+  EXPECT_EQ(show(layOn(stairs(), polyline({{3, 1.9, 0}, {-1, 1.9, 0}}))), "(3,1.9,2.2222)-(-1,1.9,4)");
+}
+
 // The line between the flights is a side of both, and that of the upper one is the longer.
 TEST_F(OlderHostTest, WithoutAWellARailingClimbsTheFirstFlightToo) {
   sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
