@@ -368,7 +368,10 @@ Err StairsAutomaticLandingCell::transformMiddleLine(int which, const Trf& trf, A
   if (areMiddleLinesEqual(old, fitted[which].get()) ||
       (fitted[which] && staysButForAHair(*fitted[which]) && !staysButForAHair(*moved)))
     return ErrCode::failed;
-  if (which == 1) return setMiddleLine(m_oUShapeOuterMiddleLine, fitted[1].get()), ErrCode::ok;
+  if (which == 1) {
+    setMiddleLine(m_oUShapeOuterMiddleLine, fitted[1].get());
+    return ErrCode::ok;
+  }
   // The run against which it was dragged may go back.
   const auto params = LandingCurvesCreationParams::create(*landing, fitted[0].get(), fitted[1].get(), getOffsets());
   const Owner<LandingCurves> curves = params ? LandingCurves::create(*params, &fitted[0]) : nullptr;
