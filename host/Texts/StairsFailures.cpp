@@ -4,6 +4,8 @@
 static const TextTable stairsFailures{
     {"IDS_CANTCOPY_PINED_STAIRS_IN_MS",
      "A pinned stairs of a multistory stairs cannot be copied by itself. Unpin it, or copy the multistory stairs."},
+    {"IDS_CANT_DELETE_STANDARD_STAIRS_IN_MS",
+     "The other stairs of the multistory stairs follow this one. Delete them first, or all of it at once."},
     {"IDS_WARN_DELETE_MEMBER_STAIRS",
      "The stairs belongs to a multistory stairs. Deleting it removes it from all stories that share it."},
     {"String_Ascendra_ActualRiserHeightGreaterThanMaximum",

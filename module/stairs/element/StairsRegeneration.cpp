@@ -220,8 +220,7 @@ bool StairsElement::canDeletePick(const Pick& pick, const PickPredicate& deleted
   if (isElemPick(pick) && isInEditMode()) return false;
   if (!deleted.isPicked(m_baseLevelId) &&
       leadsOtherMembers(*this, [&](ElementId id) { return deleted.isPicked(id); })) {
-    if (message)
-      *message = "The other stairs of the multistory stairs follow this one. Delete them first, or all of it at once.";
+    if (message) message->loadString({"IDS_CANT_DELETE_STANDARD_STAIRS_IN_MS"});
     return false;
   }
   if (message && deleted.isPicked(m_baseLevelId) && getMultistoryStairsId().isValid() && getNumberOfInstances() > 0)
