@@ -207,7 +207,7 @@ void clearBulges(Arr<WinderLineInfo>& lines, const BoundaryChain& boundary, int 
 // falls short of the second line.
 std::array<double, 2> measureOrder(const WinderLineInfo& from, const WinderLineInfo& to, int side) {
   const XYZ step = to.evaluateWinderLineEnd(side) - from.evaluateWinderLineEnd(side);
-  return {vecCross2d(asUnitOrZero(from.line.getDirVec()), step), vecCross2d(asUnitOrZero(to.line.getDirVec()), step)};
+  return {vecCross2d(from.getDirectionAtEnd(side), step), vecCross2d(to.getDirectionAtEnd(side), step)};
 }
 
 // Turns a line about its corner until it leads that far past the point, which lies round the corner.
@@ -367,6 +367,13 @@ XYZ WinderLineInfo::evaluateAcross(double share) const {
       vecDist(line.getEnd(0), drawn.getEnd(0)) < hair && vecDist(line.getEnd(1), drawn.getEnd(1)) < hair;
   const GLine& along = isDrawn ? drawn : line;
   return along.evaluate(along.rawParam(param));
+}
+
+XYZ WinderLineInfo::getDirectionAtEnd(int side) const {
+  const XYZ along = line.getEnd(1) - line.getEnd(0);
+  if (bend.empty()) return asUnitOrZero(along);
+  const std::size_t to = side == 0 ? 1 : numBendSteps;
+  return asUnitOrZero(along / numBendSteps + bend[to] - bend[to - 1]);
 }
 
 void WinderLineInfo::moveWinderLineEnd(int side, const XYZ& point) {

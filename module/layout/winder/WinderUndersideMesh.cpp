@@ -184,10 +184,15 @@ class RowMaker {
 // is, where these do not lie square to the way up.
 Arr<UndersideRow> followBentRisers(const Arr<WinderLineInfo>& lines, const WinderUndersideShape& shape) {
   constexpr int last = WinderLineInfo::numBendSteps;
-  constexpr double steepest = 4, leastExtension = 0.25;  // times the mean slope; of a tread
+  constexpr double steepest = 4, leastExtension = 0.5;  // times the mean slope; of a tread
   const auto pointOn = [](const WinderLineInfo& line, int i) {
-    const double across = static_cast<double>(i) / last;
-    return line.evaluateAcross(across) + (line.bend.empty() ? XYZ() : line.bend[static_cast<std::size_t>(i)]);
+    const XYZ point = line.evaluateAcross(static_cast<double>(i) / last);
+    if (line.bend.empty()) return point;
+    if (i > 0 && i < last) return point + line.bend[static_cast<std::size_t>(i)];
+    // It passes the boundary the way it comes there.
+    const XYZ along = line.line.getEnd(1) - line.line.getEnd(0);
+    const XYZ turn = line.getDirectionAtEnd(i == 0 ? 0 : 1) * vecLength(along) - along;
+    return point + turn * (i == 0 ? -WinderLineInfo::overshoot : WinderLineInfo::overshoot);
   };
   const auto steepnessAt = [&](const WinderLineInfo& from, const WinderLineInfo& to, int i) {
     const XYZ up = atHeight(pointOn(to, i) - pointOn(from, i), 0),
@@ -207,7 +212,14 @@ Arr<UndersideRow> followBentRisers(const Arr<WinderLineInfo>& lines, const Winde
           atHeight(pointOn(lines[line], i), lines[line].height - shape.leeway(steepness) + shape.leeway()));
     }
   }
+  // Never so far that a piece between two points would shrink to nothing and turn round, as in a corner.
   const auto extend = [&](const UndersideRow& end, const UndersideRow& before, double distance, int piece) {
+    constexpr double mostShrinking = 0.9;
+    for (std::size_t i = 1; i < end.points.size(); ++i) {
+      const XYZ along = atHeight(end.points[i] - end.points[i - 1], 0);
+      const double shrinking = vecDot(before.points[i] - before.points[i - 1] - along, along) / vecLengthSqr(along);
+      if (shrinking * distance > mostShrinking) distance = mostShrinking / shrinking;
+    }
     UndersideRow row{.piece = piece};
     for (std::size_t i = 0; i < end.points.size(); ++i)
       row.points.push_back(end.points[i] + (end.points[i] - before.points[i]) * distance);
@@ -220,10 +232,9 @@ Arr<UndersideRow> followBentRisers(const Arr<WinderLineInfo>& lines, const Winde
       extend(rows.back(), rows.end()[-2],
              std::max((shape.above.value_or(-1e9) - lines.back().height) / highest, leastExtension), rows.count() + 1);
   // Past the last riser a block follows it beyond the sides.
-  const XYZ across = atHeight(above.points.back() - above.points.front(), 0);
-  const double beyond = 2 * vecDist(above.points.front(), rows.back().points.front()) / vecLength(across);
-  above.points.front() -= across * beyond;
-  above.points.back() += across * beyond;
+  const double beyond = 2 * vecDist(above.points.front(), rows.back().points.front());
+  above.points.front() -= lines.back().getDirectionAtEnd(0) * beyond;
+  above.points.back() += lines.back().getDirectionAtEnd(1) * beyond;
   rows.insertAt(0, below);
   rows.append(above);
   return rows;

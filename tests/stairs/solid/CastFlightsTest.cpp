@@ -158,12 +158,39 @@ TEST_F(CastFlights, AreAsDeepUnderBentRisersAsUnderStraightOnes) {
   }
 }
 
-// Four steps on two sides of a platform, which is so long on the left and on the right of its corner.
-RunSketch drawRoundCorner(double left, double right) {
+// Four steps on three sides of a platform, which is so wide.
+RunSketch drawRoundPlatform(double width, double left, double right) {
+  RunSketch sketch{.path = polyline({{width / 2, -4, 0}, {width / 2, 0, 0}})};
+  for (int i = 4; i >= 0; --i) {
+    const double out = i;
+    const CurveLoop riser =
+        polyline({{-out, left, 0}, {-out, -out, 0}, {width + out, -out, 0}, {width + out, right, 0}});
+    for (const auto& leg : riser.getCurveArray()) sketch.risers.appendCopy(*leg);
+  }
+  sketch.boundaries.append(makeOwner<GLine>(XYZ(-4, left, 0), XYZ(0, left, 0)));
+  sketch.boundaries.append(makeOwner<GLine>(XYZ(width + 4, right, 0), XYZ(width, right, 0)));
+  return sketch;
+}
+
+TEST_F(CastFlights, AreWholeOnThreeSidesOfAPlatform) {
+  for (const double left : {1., 6., 9.}) {  // the shortest leg ends before the slope would reach the top
+    SCOPED_TRACE(left);
+    const StairsRun& run = addSketched(drawRoundPlatform(10, left, 6));
+    expectWhole(run);
+    edit([&] { document.deleteElementAndChildren(run.getId()); });
+  }
+}
+
+// Four steps on two sides of a platform, which is so long on the left and on the right of its corner. That may be
+// round.
+RunSketch drawRoundCorner(double left, double right, double radius) {
   RunSketch sketch{.path = polyline({{right / 2, -4, 0}, {right / 2, 0, 0}})};
   for (int i = 4; i >= 0; --i) {
-    const CurveLoop riser = polyline({{-1. * i, left, 0}, {-1. * i, -1. * i, 0}, {right, -1. * i, 0}});
-    for (const auto& leg : riser.getCurveArray()) sketch.risers.appendCopy(*leg);
+    const double out = i, r = radius > 0 ? radius + out : 0, aside = r * (1 - std::sqrt(0.5)) - out;
+    const XYZ before(-out, r - out, 0), after(r - out, -out, 0);
+    sketch.risers.append(makeOwner<GLine>(XYZ(-out, left, 0), before));
+    if (r > 0) sketch.risers.append(GArc::create3PntArc(before, {aside, aside, 0}, after));
+    sketch.risers.append(makeOwner<GLine>(after, XYZ(right, -out, 0)));
   }
   sketch.boundaries.append(makeOwner<GLine>(XYZ(-4, left, 0), XYZ(0, left, 0)));
   sketch.boundaries.append(makeOwner<GLine>(XYZ(right, -4, 0), XYZ(right, 0, 0)));
@@ -171,12 +198,13 @@ RunSketch drawRoundCorner(double left, double right) {
 }
 
 TEST_F(CastFlights, AreWholeRoundACornerWithLegsOfAnyLength) {
-  for (const double left : {3., 6., 9.}) {
-    SCOPED_TRACE(left);
-    const StairsRun& run = addSketched(drawRoundCorner(left, 9));
-    expectWhole(run);
-    edit([&] { document.deleteElementAndChildren(run.getId()); });
-  }
+  for (const double left : {3., 6., 9.})
+    for (const double radius : {0., 0.7}) {
+      SCOPED_TRACE(testing::Message() << left << " " << radius);
+      const StairsRun& run = addSketched(drawRoundCorner(left, 9, radius));
+      expectWhole(run);
+      edit([&] { document.deleteElementAndChildren(run.getId()); });
+    }
 }
 
 TEST_F(CastFlights, AreWholeWhereRisersLeaveTheirSidesAtAnAcuteAngle) {
