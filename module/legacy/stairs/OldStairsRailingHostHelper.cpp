@@ -208,10 +208,14 @@ std::optional<CurveLoop> putOnSides(const Stairs_Legacy& stairs, const CurveLoop
     const GCurve& drawn = *sketch.getCurve(i);
     Owner<GCurve> curve;
     double nearest = besideFlight;
+    // In the middle between two flights it belongs to the one that leads the same way.
+    const auto rank = [&](const GCurve& side) {
+      return vecDot(side.unitTangent(0.5, true), drawn.unitTangent(0.5, true)) > 0 ? 0 : drawingTolerance;
+    };
     if (engine.computeHeightLine(*path.getSegments()[i]->getFlatCurve(), i).empty())
       for (const GCurve* side : sides)
-        if (Owner<GCurve> onSide = putOnSide(drawn, *side, nearest)) {
-          nearest = vecDist(onSide->evaluate(0.5, true), drawn.evaluate(0.5, true));
+        if (Owner<GCurve> onSide = putOnSide(drawn, *side, nearest - rank(*side))) {
+          nearest = vecDist(onSide->evaluate(0.5, true), drawn.evaluate(0.5, true)) + rank(*side);
           curve = std::move(onSide);
         }
     isAnyMoved |= curve != nullptr;

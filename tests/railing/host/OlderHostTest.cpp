@@ -187,6 +187,8 @@ TEST_F(OlderHostTest, ARailingInAWellClimbsWithTheNearerFlight) {
   finish();
   EXPECT_EQ(show(layOn(stairs(), polyline({{0, 1.6, 0}, {3, 1.6, 0}}))), "(0,1.6,0.4444)-(3,1.6,1.7778)");
   EXPECT_EQ(show(layOn(stairs(), polyline({{3, 1.9, 0}, {-1, 1.9, 0}}))), "(3,1.9,2.2222)-(-1,1.9,4)");
+  EXPECT_EQ(show(layOn(stairs(), polyline({{0, 1.75, 0}, {3, 1.75, 0}}))), "(0,1.75,0.4444)-(3,1.75,1.7778)");
+  EXPECT_EQ(show(layOn(stairs(), polyline({{3, 1.75, 0}, {-1, 1.75, 0}}))), "(3,1.75,2.2222)-(-1,1.75,4)");
 }
 
 // The line between the flights is a side of both, and that of the upper one is the longer.
