@@ -104,6 +104,7 @@ bool isRigid(const Trf& trf) {
 // A tag goes with what it names, not with its view.
 ElementIdSet findFollowers(const ADocument& document, const ElementIdSet& moved) {
   const ElementIdSet all = findClosure(document, moved, [&](Element& element, const ElementIdSet&, ElementIdSet& more) {
+    if (!element.getMoveHelper()->takesOthersAlong()) return;
     for (ElementId child : ElemDepFunctions::getChildren(document, element.getId())) more.insert(child);
   });
   ElementIdSet followers;

@@ -42,6 +42,8 @@ class MoveHelper : public ElementHelper {
   virtual void expandMovePick(const Pick*, ElementIdSet& /*ids*/) const {}
   // Whether it goes along with what it belongs to, as a tag does.
   virtual bool followsOwner() const { return false; }
+  // Whether what belongs to it goes the same way. What stands on a level only rises with it.
+  virtual bool takesOthersAlong() const { return true; }
   virtual void preMoveUpdate(ADocument*, const ElementIdSet& /*moved*/, const Pick*) {}
   // True: the element does not move by itself.
   virtual bool shouldSuppressGenTrfImpl(const Pick*, const MovePickPredicate&) const { return false; }

@@ -44,11 +44,15 @@ Err moveLevel(Level& level, const Trf& trf) {
   level.setElevation(elevation);
   return ErrCode::ok;
 }
+
+class LevelMoveHelper : public TransformMoveHelper<Level, AtomKind::levelHeight, moveLevel> {
+ public:
+  using TransformMoveHelper::TransformMoveHelper;
+  bool takesOthersAlong() const override { return false; }
+};
 }  // namespace
 
-MoveHelper* Level::getMoveHelper() {
-  return keepHelper<TransformMoveHelper<Level, AtomKind::levelHeight, moveLevel>>();
-}
+MoveHelper* Level::getMoveHelper() { return keepHelper<LevelMoveHelper>(); }
 
 Plane Level::getPlane() const { return Plane({0, 0, m_elevation}, zAxis); }
 

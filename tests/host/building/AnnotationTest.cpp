@@ -90,6 +90,16 @@ TEST_F(Annotations, ATagShowsInItsViewAloneAndDiesWithItsElement) {
   EXPECT_FALSE(document.getElement(tag));
 }
 
+TEST_F(Annotations, TagsStayWhenALevelIsMovedSideways) {
+  ElementId tag;
+  edit([&] {
+    const ElementId plan = add<DBViewPlan>(ground->getId())->getId();
+    tag = add<IndependentTag>(plan, addFloor(*ground)->getId(), -1, XYZ(3, 3, 0))->getId();
+  });
+  edit([&] { EXPECT_EQ(transformElements(document, {ground->getId()}, shiftBy({1, 2, 0})), ErrCode::ok); });
+  EXPECT_EQ(show(document.get<IndependentTag>(tag)->getHeadPosition()), "(3,3,0)");
+}
+
 TEST_F(Annotations, SelfDimensionsMeasureAndPinsStandBesideTheBox) {
   OwnerArr<Dimension> dimensions;
   const SegInPlaneRef witness(GeomRef(ground->getId(), 4, 0));
