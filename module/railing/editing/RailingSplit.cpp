@@ -260,20 +260,18 @@ bool hasExtensions(const ContinuousRail* rail) {
 
 }  // namespace
 
-const CurveElem* findSketchCurveToSplit(const BaseRailing& railing, const SplitRequest& request, bool liesOnRail) {
+const CurveElem* findSketchCurveToSplit(const BaseRailing& railing, const XYZ& point, double tolerance) {
   if (!railing.hasValidRailingSym()) return warnAnd("Invalid railing symbol", nullptr);
   const PathLinks links = readPathLinks(railing);
   if (links.empty()) return nullptr;
-  // From the height of a rail, the next flight may be nearer than the path below.
-  const int index = liesOnRail ? findNearestLink(links, request.point) : findPick(railing, links, request.point).link;
-  const PathLink& link = links[index];
-  const XYZ place = link.curve->closestPoint(request.point, false).point;
+  const PathPick pick = findPick(railing, links, point);
+  const PathLink& link = links[pick.link];
+  const XYZ place = link.curve->evaluate(pick.param);
   const auto isJoint = [&](int end) {
-    return links.isValidIndex(end ? index + 1 : index - 1) &&
-           vecDist(place, link.curve->getEnd(end)) < std::max(request.tolerance, shortCurveTolerance);
+    return links.isValidIndex(end ? pick.link + 1 : pick.link - 1) &&
+           vecDist(place, link.curve->getEnd(end)) < std::max(tolerance, shortCurveTolerance);
   };
-  const bool canSplit = link.element->canSplitCurveElem(request.point, request.tolerance) || isJoint(0) || isJoint(1);
-  return canSplit ? link.element : nullptr;
+  return link.element->canSplitCurveElem(place, tolerance) || isJoint(0) || isJoint(1) ? link.element : nullptr;
 }
 
 Err splitRailingElem(BaseRailing& railing, const SplitRequest& request, ElementId* newId) {

@@ -57,9 +57,11 @@ class BaseRailingSplitHelper : public SplitHelper {
     const BaseRailing* railing = getRailing();
     if (!railing) return warnAnd("No Base Railing", std::nullopt);
     if (railing->isLocked() || railing->isElementGroupMember()) return {};
-    const bool liesOnRail = findRailPathCurveAtPick(*railing, request);
-    const CurveElem* element = findSketchCurveToSplit(*railing, request, liesOnRail);
+    const CurveElem* element = findSketchCurveToSplit(*railing, lowerToPath(request.point), request.tolerance);
     if (!element) return {};
+    // Up to a free end nothing would be left behind the gap.
+    if (request.secondPoint && !findSketchCurveToSplit(*railing, lowerToPath(*request.secondPoint), request.tolerance))
+      return {};
     SplitPlace place{request.point};
     const auto* view = railing->getOther<DBView>(railing->getDocument()->getCurrentViewId());
     if (element->getPlaneNorm(place.normal) && view) place.normal = -view->getLookingDirection();
@@ -67,32 +69,31 @@ class BaseRailingSplitHelper : public SplitHelper {
   }
 
   Err splitWithCurves(const SplitRequest& request, ElementId* newId) override {
-    return splitRailingElem(*getRailing(), request, newId);
+    if (!getRailing()) return warnAnd("Could not find BaseRailing", ErrCode::badArgument);
+    SplitRequest lowered = request;
+    lowered.point = lowerToPath(request.point);
+    if (request.secondPoint) lowered.secondPoint = lowerToPath(*request.secondPoint);
+    return splitRailingElem(*getRailing(), lowered, newId);
   }
 
- protected:
+ private:
   virtual BaseRailing* getRailing() const { return as<BaseRailing>(getElement()); }
+  virtual XYZ lowerToPath(const XYZ& pick) const { return pick; }
 };
 
 class ContinuousRailSplitHelper : public BaseRailingSplitHelper {
  public:
   using BaseRailingSplitHelper::BaseRailingSplitHelper;
 
-  // The picks are brought down to just above the path.
-  Err splitWithCurves(const SplitRequest& request, ElementId* newId) override {
-    if (!getRailing()) return warnAnd("Could not find BaseRailing", ErrCode::badArgument);
-    double height = 0;
-    if (rail().getHeight(&height)) height = 0;
-    const XYZ down = zAxis * (ProfileBounds::of(rail().getProfileLoop().get()).height() - height);
-    SplitRequest lowered = request;
-    lowered.point = lowered.point + down;
-    if (lowered.secondPoint) lowered.secondPoint = *lowered.secondPoint + down;
-    return BaseRailingSplitHelper::splitWithCurves(lowered, newId);
-  }
-
  private:
   const ContinuousRail& rail() const { return static_cast<const ContinuousRail&>(*getElement()); }
   BaseRailing* getRailing() const override { return rail().getRailing(); }
+  // To just above it.
+  XYZ lowerToPath(const XYZ& pick) const override {
+    double height = 0;
+    if (rail().getHeight(&height)) height = 0;
+    return pick + zAxis * (ProfileBounds::of(rail().getProfileLoop().get()).height() - height);
+  }
 };
 
 const HelperImpl::HelperFactory<BaseRailingSplitHelper, SplitHelper::FactorySlot> railingSplits(

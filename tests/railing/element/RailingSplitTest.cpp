@@ -55,6 +55,11 @@ TEST_F(RailingSplitTest, LeavesAGapUpToASecondPick) {
   BaseRailing& railing = add(polyline({{0, 0, 0}, {9, 0, 0}, {9, 3, 0}}));
   EXPECT_EQ(splitElement(railing, {{3, 0, 13}, XYZ(9, 2.9, 13)}), ErrCode::ok);
   EXPECT_EQ(splitElement(railing, {{2, 0, 13}, XYZ(3, 0, 13)}), ErrCode::badArgument) << "nothing is left behind it";
+  BaseRailing& corner = add(polyline({{0, 0, 0}, {9, 0, 0}, {9, 3, 0}}));
+  for (const auto& [inside, end] : {std::pair(XYZ(3, 0, 13), XYZ(9, 3, 13)), {XYZ(9, 2, 13), XYZ(0, 0, 13)}}) {
+    EXPECT_EQ(splitElement(corner, {inside, end}), ErrCode::badArgument) << show(end);
+    EXPECT_EQ(splitElement(corner, {end, inside}), ErrCode::badArgument) << show(end);
+  }
 
   BaseRailing& ring = add(closedPolyline({{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}}));
   EXPECT_EQ(splitElement(ring, {{0, 1, 13}, XYZ(1, 0, 13)}), ErrCode::badArgument) << "one piece would be left";
@@ -219,6 +224,15 @@ TEST(RailingSplit, EachPieceStaysOnItsFlightAboveOthers) {
         expectPiecesWhereTheWholeWas(house.document, railing, i, 0.4);
     }
   }
+}
+
+TEST(RailingSplit, ACornerAboveTheBeginningOfThePathIsNoFreeEnd) {
+  using enum FlightPlan::Turn;
+  HouseWithRailings house({.turns = {BackOnTheRight, BackOnTheRight}, .height = 10});
+  auto& rail = *house.document.get<ContinuousRail>(house.railing(0).getTopRail());
+  ElementId rest;
+  house.edit([&] { EXPECT_EQ(splitElement(rail, {rail.getPath().back()->getEnd(0)}, &rest), ErrCode::ok); });
+  EXPECT_EQ(house.document.get<BaseRailing>(rest)->getPath().count(), 1);
 }
 
 TEST(RailingSplit, APickFarAboveTheStairsIsMeantInPlan) {
