@@ -117,7 +117,7 @@ class UpdateRailingRegistedLocationRegenStep : public RailingStep<> {
     const Arr<const GCurve*> curves = pointersTo(path->getCurveArray());
     const int old = railing.getRegisteredLocation();
     const StairsElement& stairs = *railing.getHostingStairsElement();
-    const int found = KBZ_StairsRailingHostHelper(stairs).findRailingPathIndex(curves, nullptr, true);
+    const int found = KBZ_StairsRailingHostHelper(stairs).findRailingPathIndex(curves, nullptr, old);
     if (found < 0) return warn("Invalid railing registered location.", 5);
     railing.makeRegistered(found);
     // Where both paths have the stairs on the same side, the flip of the mirror is taken back.

@@ -152,23 +152,32 @@ OwnerArr<GCurve> KBZ_StairsRailingHostHelper::getBoundaryCurveInfos(int location
 }
 
 int KBZ_StairsRailingHostHelper::findRailingPathIndex(const Arr<const GCurve*>& curves, OwnerArr<GCurve>* pathCurves,
-                                                      bool eitherDirection) const {
+                                                      std::optional<int> beforeMirror) const {
   if (curves.empty() || std::ranges::count(curves, nullptr))
     return warnAnd("Invalid argument : pRailingPathCurves.", -1);
   const Plane plane(curves.front()->getEnd(0), zAxis);
+  const auto findMiddleHeight = [&](int location) {
+    const CurveLoop& path = *getStairsElement()->getStairsRailingPaths()[location];
+    return std::midpoint(path.first()->getEnd(0).z, path.last()->getEnd(1).z);
+  };
+  int found = -1;
+  double leastApart = std::numeric_limits<double>::infinity();
   for (int location = 0, count = getRailingPaths(nullptr, false); location < count; ++location) {
     OwnerArr<GCurve> boundary = getBoundaryCurveInfos(location, nullptr, true);
     const OwnerArr<GCurve> flat = projectBoundaryCurvesToSketchPlane(boundary, plane);
     const Arr<const GCurve*> against = pointersTo(flat);
     Arr<const GCurve*> along = against;
     std::ranges::reverse(along);
-    if (eitherDirection ? !overlapOneByOne(curves, along) && !overlapOneByOne(curves, against)
-                        : collectCurveIds(curves) != collectCurveIds(along) || !overlapOneByOne(curves, along))
+    if (beforeMirror ? !overlapOneByOne(curves, along) && !overlapOneByOne(curves, against)
+                     : collectCurveIds(curves) != collectCurveIds(along) || !overlapOneByOne(curves, along))
       continue;
+    const double apart = beforeMirror ? std::abs(findMiddleHeight(location) - findMiddleHeight(*beforeMirror)) : 0;
+    if (apart >= leastApart) continue;
+    found = location;
+    leastApart = apart;
     if (pathCurves) *pathCurves = std::move(boundary);
-    return location;
   }
-  return -1;
+  return found;
 }
 
 // -- Lifting a sketch
@@ -211,7 +220,7 @@ Err KBZ_StairsRailingHostHelper::getRailingBaseCurves(const Arr<const GCurve*>& 
   StairsRailingElevationEngine* engine = ensureElevationEngine();
   if (!engine) return ErrCode::failed;
   OwnerArr<GCurve> boundary;
-  findRailingPathIndex(curves, &boundary, false);
+  findRailingPathIndex(curves, &boundary);
   std::ranges::reverse(boundary);
   engine->elevateRailingCurves(boundary.empty() ? curves : pointersTo(boundary), baseCurves, splitNeeded);
   return baseCurves.size() == curves.size() ? ErrCode::ok : warnAnd("The number of curves must be the same!!");

@@ -25,8 +25,11 @@ class KBZ_StairsRailingHostHelper : public StairsRailingHostHelper {
 
   int getRailingPaths(Arr<bool>* flags, bool version8) const override;
   OwnerArr<GCurve> getBoundaryCurveInfos(int location, OwnerArr<BdryCurveInfo>* infos, bool version8) const override;
-  // The railing path that the flat curves follow, or -1. Its curves come as getBoundaryCurveInfos gives them.
-  int findRailingPathIndex(const Arr<const GCurve*>& curves, OwnerArr<GCurve>* pathCurves, bool eitherDirection) const;
+  // The railing path that the flat curves follow, or -1. Its curves come as getBoundaryCurveInfos gives them. After a
+  // mirror the edges have other ids and directions. Two flights without a well have sides on one line: of these it is
+  // the one as high as the path that the curves followed before.
+  int findRailingPathIndex(const Arr<const GCurve*>& curves, OwnerArr<GCurve>* pathCurves,
+                           std::optional<int> beforeMirror = {}) const;
 
   Err projectCurveLoopOnHost(const CurveLoop& sketch, RailingSweepPath& path) const override;
   Err projectCurveLoopOnComponent(const CurveLoop& sketch, RailingSweepPath& path,

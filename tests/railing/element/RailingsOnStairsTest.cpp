@@ -510,6 +510,28 @@ TEST(RailingsOnStairs, GoAlongWithAMirrorOfFlightsAHairAside) {
   expectRailingsFollow(house);
 }
 
+// Where they have no well, sides of two of them lie on one line in plan.
+TEST(RailingsOnStairs, StayOnTheirFlightsInAMirrorWhenTheLandingsAreGone) {
+  using enum FlightPlan::Turn;
+  for (const std::vector<FlightPlan::Turn>& turns : {std::vector{BackOnTheLeft}, {BackOnTheRight, BackOnTheRight}}) {
+    HouseWithRailings house({.turns = turns, .height = 2.5 * static_cast<double>(turns.size() + 1)});
+    house.editInMode([&] {
+      const XYZ acrossTheWell(0, turns[0] == BackOnTheLeft ? -0.5 : 0.5, 0);
+      transformElements(house.document, {house.runs[1]}, shiftBy(acrossTheWell));
+      for (const ElementId landing : house.landings) house.document.deleteElementAndChildren(landing);
+    });
+    ASSERT_EQ(house.railings().count(), 2 * house.runs.count());
+    expectRailingsFollow(house);
+    Trf mirror;
+    mirror.setToMirror({}, {0.6, 0.8, 0});
+    house.edit([&] { transformElements(house.document, {house.stairsId}, mirror); });
+    expectRailingsFollow(house);
+    crs::Map<ElementId, ElementId> copies;
+    house.edit([&] { pasteElements(&house.document, {house.stairsId}, mirror, copies); });
+    expectRailingsFollow(house.document, *house.document.get<StairsElement>(copies[house.stairsId]));
+  }
+}
+
 TEST(RailingsOnStairs, PassOverAHairBesideADrawnLanding) {
   HouseWithRailings house({.turns = {FlightPlan::Straight}, .height = 4});
   house.editInMode([&] {
