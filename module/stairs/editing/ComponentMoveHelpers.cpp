@@ -169,20 +169,30 @@ class StairsLandingMoveHelper : public StairsRunAndLandingMoveHelper {
   }
 
   // In plan an automatic landing lies where its runs are. Those that hang on it alone follow, but not when it is
-  // mirrored.
+  // mirrored: a run that stays then must end on the mirror line, and the landing turns to its other side.
   bool mayMove(const Trf& trf, const MovePickPredicate& moved) const override {
     if (!landing().getIsAutomatic() || trf.isIdentity()) return true;
-    const auto isPicked = [&](const StairsLogicJoin& join) { return moved.isPicked(join.getPeerElementId()); };
-    const auto follows = [&](const StairsLogicJoin& join) {
-      const auto* run = landing().getOther<StairsRunAndLanding>(join.getPeerElementId());
-      return isPicked(join) || (run && run->getLogicJoinInfo().getNumOfJoins() == 1);
-    };
-    const StairsLogicJoinArray& joins = landing().getLogicJoinInfo().getAllJoins();
     bool mirrors = false;
     trf.isConformal(&mirrors);
-    if (mirrors) return std::ranges::all_of(joins, isPicked);
+    const auto goesWith = [&](const StairsLogicJoin& join) {
+      if (moved.isPicked(join.getPeerElementId())) return true;
+      const auto* peer = landing().getOther<StairsRunAndLanding>(join.getPeerElementId());
+      return peer && (mirrors ? endsOnMirrorLine(join, trf) : peer->getLogicJoinInfo().getNumOfJoins() == 1);
+    };
+    const StairsLogicJoinArray& joins = landing().getLogicJoinInfo().getAllJoins();
+    if (mirrors) return std::ranges::all_of(joins, goesWith);
     const bool rises = std::abs(trf.origin.z) > almostZero;
-    return rises || landing().isUShape() || std::ranges::any_of(joins, follows);
+    return rises || landing().isUShape() || std::ranges::any_of(joins, goesWith);
+  }
+
+  bool endsOnMirrorLine(const StairsLogicJoin& join, const Trf& mirror) const {
+    const auto* run = landing().getOther<StairsRun>(join.getPeerElementId());
+    if (!run) return false;
+    const bool isStart = join.getPeerJoinEndType() == StairsComponentLogicJoinEndType::ET_RunStart;
+    const GCurve* riser = isStart ? run->getStartRiser2D() : run->getEndRiser2D();
+    if (!riser) return false;
+    const XYZ middle = riser->evaluate(0.5, true);
+    return vecLength2d(mirror.transformPoint(middle) - middle) < riser->approxLength();
   }
 };
 

@@ -126,6 +126,32 @@ TEST(LandingOfAStairs, GoesAlongWhenAllItsFlightsAreMovedTogether) {
     }
 }
 
+// As when somebody lets it turn to the other side.
+TEST(LandingOfAStairs, IsMirroredWithTheFlightThatItLeadsTo) {
+  for (const FlightPlan::Turn way : {FlightPlan::Left, FlightPlan::Right, FlightPlan::BackOnTheLeft}) {
+    House house({.turns = {way}});
+    crs::Set<Pick> handles;
+    house.landing(0).getLandingCell()->getPicks4KnownShapeHandleCtrls(handles);
+    house.edit([&] { transformPick(house.document, handles[handles.count() - 1], {.origin = {0.5, 0.5, 0}}); });
+    const auto findCorners = [&](const Trf& trf) {
+      crs::Set<std::string> corners;
+      const Owner<CurveLoop> outline = house.landing(0).getBoundaryCurves();
+      for (const auto& edge : outline->getCurveArray()) corners.insert(show(trf.transformPoint(edge->getEnd(0))));
+      return corners;
+    };
+    Trf mirror;
+    mirror.setToMirror({}, {0, 1, 0});
+    const crs::Set<std::string> before = findCorners({}), mirrored = findCorners(mirror);
+    for (const auto& expected : {mirrored, before}) {
+      house.edit([&] {
+        EXPECT_EQ(transformElements(house.document, {house.runs[1], house.landings[0]}, mirror), ErrCode::ok);
+      });
+      EXPECT_EQ(findFaults(house.document), "");
+      EXPECT_EQ(findCorners({}), expected) << way;
+    }
+  }
+}
+
 // Whether it leads straight on or round a corner: a run that is turned by a little gives it another kind of outline.
 TEST_F(LandingTest, ItsEdgesKeepTheirIdsWhenARunIsTurned) {
   struct Case {
