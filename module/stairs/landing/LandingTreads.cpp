@@ -221,12 +221,24 @@ static void moveCurves(CurveLoop& from, CurveLoop& to) {
   for (Owner<GCurve>& curve : from.relinquishCurves()) to.append(std::move(curve));
 }
 
+// Whether a run whose right side leads up from that riser climbs back over the landing.
+static bool isOverLanding(const LandingEdges& edges, const LandingRiser& riser, const CurveLoop* rightSide) {
+  if (!rightSide || rightSide->isEmpty()) return false;
+  const XYZ across = edges.getCurve(riser.curves.last())->getEnd(1) - edges.getCurve(riser.curves.first)->getEnd(0);
+  return vecCross2d(across, rightSide->first()->unitTangent(0, true)) > almostZero;
+}
+
 // The curves that stand for the riser of one run in the outline of the tread.
 static void appendMovedRiser(const StairsLanding& landing, const LandingEdges& edges, const LandingRiser& riser,
                              double offset, double elevation, CurveLoop& outline, std::vector<bool>& isMoved) {
   // Towards a run above, the sides of the run close the gap.
   Owner<CurveLoop> left, right;
   if (riser.isRunStart() && offset > almostZero) landing.getBdryExtCrvByRiser(0, offset, left, right, true, riser.run);
+  if (isOverLanding(edges, riser, right.get())) {
+    offset = 0;
+    left = nullptr;
+    right = nullptr;
+  }
   for (CurveLoop* side : {left.get(), right.get()})
     if (side) StairsGRepUtils::moveCurveLoopToElevation(side, elevation);
 

@@ -109,6 +109,21 @@ TEST_F(MovedComponent, ASketchedLandingMovesByWholeRisers) {
   }
 }
 
+TEST_F(MovedComponent, ARunTurnsRoundAboutItsFootOverASketchedLanding) {
+  for (const FlightPlan::Turn plan : {FlightPlan::Left, FlightPlan::BackOnTheRight, FlightPlan::Straight}) {
+    House house({"", {plan}});
+    house.edit([&] { house.landing(0).convertToSketched(&house.document); });
+    const std::string landing = boundaryOf(house.landing(0));
+    const XYZ foot = house.run(1).getStairsPath()->first()->getEnd(0);
+    Trf round;
+    round.setToRotationAtPoint(foot, zAxis, pi);
+    expectSoundMove(house, {house.runs[1]}, round, [&] {
+      EXPECT_LT(vecDist(house.run(1).getStairsPath()->first()->getEnd(0), foot), 1e-6);
+      EXPECT_EQ(boundaryOf(house.landing(0)), landing) << plan;
+    });
+  }
+}
+
 // A landing that hangs on a run alone follows its shifts and turns, but joins carry no mirroring.
 TEST_F(MovedComponent, AMirroredRunDoesNotThrowItsLandingAway) {
   House house({});
