@@ -51,6 +51,7 @@ struct BalusterAxis {
   double railingHeight, reach, slopeAngle;
   std::optional<SurfaceHeight> stop = {};
   double besideCurve = HUGE_VAL;  // in plan, from the curve that gave the stop
+  bool isOfOtherFlight = false;   // which comes back over the baluster's own
 
   // A drawn rail passes over the baluster but for a hair.
   GLine bringUnder(const GCurve& curve) const {
@@ -61,28 +62,31 @@ struct BalusterAxis {
     return axis;
   }
 
-  // The nearest curve counts, of those that meet above the baluster the lowest, and of those at one height the
-  // steepest, whose underside is the lowest. Of equals, as over the turn between flights without a well, it is the
-  // first.
+  // The nearest curve above the foot counts. Where flights without a well come back beside each other, it is that of
+  // the baluster's own flight. Else it is the lowest, and of those at one height the steepest, whose underside is the
+  // lowest. Of equals, as over the turn between such flights, it is the first.
   void meetCurve(const GCurve& curve, double farthest) {
     const GLine axis = bringUnder(curve);
     const std::optional<CurveMeeting> meeting = intersectCurvesNearPnt(curve, axis, axis.getEnd(0));
     if (!meeting) return;
     const double beside = vecLength2d(curve.closestPoint(meeting->point, false).point - meeting->point);
-    const double height = vecDist(meeting->point, axis.getEnd(0));
-    if (beside > farthest || beside >= besideCurve + vertexTolerance) return;
+    const double height = meeting->point.z - axis.getEnd(0).z;
+    if (height < -vertexTolerance || beside > farthest || beside >= besideCurve + vertexTolerance) return;
     const XYZ tangent = curve.firstDerivative(meeting->paramA);
     // Square to the baluster's own segment it runs neither way, as exactly as the shorter one shows.
-    const bool runsBack = vecDot(tangent, along) < -almostZero &&
-                          !findDrawnSense(vecCross(zAxis, tangent), along, std::min(ownLength, curve.approxLength()));
+    const double shorter = std::min(ownLength, curve.approxLength());
+    const bool runsBack =
+        vecDot(tangent, along) < -almostZero && !findDrawnSense(vecCross(zAxis, tangent), along, shorter);
+    const bool comesBack = findDrawnSense(atHeight(tangent, 0), atHeight(along, 0), shorter) < 0;
     const double angle = std::atan2(runsBack ? -tangent.z : tangent.z, vecLength2d(tangent));
     if (beside > besideCurve - vertexTolerance) {
       const double above = height - stop->elevation, steepness = std::abs(angle), before = std::abs(stop->angle);
       const bool isSteeper =
           steepness > before && !areEquallySteep(std::tan(steepness), std::tan(before), curve.approxLength());
-      if (above > vertexTolerance || (above > -vertexTolerance && !isSteeper)) return;
+      if (std::abs(above) > vertexTolerance ? comesBack == isOfOtherFlight ? above > 0 : comesBack : !isSteeper) return;
     }
     besideCurve = beside;
+    isOfOtherFlight = comesBack;
     stop = {height, angle};
   }
 

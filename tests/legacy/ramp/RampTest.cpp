@@ -260,6 +260,28 @@ TEST_F(Ramps, ABarAtTheTurnWithoutAWellIsCutToTheLowerFlight) {
   }
 }
 
+// The rail of the lower flight passes there too, below the upper one, and at last below the flight itself.
+TEST_F(Ramps, WithoutAWellBalustersReachTheRailOfTheirFlight) {
+  setTop(6);
+  auto& type = *document.get<BaseRailingAttr>(defaultRailingType(document));
+  const ElementId bar = addBarSymbol(document, FamilySymbol::balusterCategory, "bar");
+  type.getBalusterPattern()->removeAllBalusters();
+  type.getBalusterPattern()->appendBaluster(makeOwner<BalusterInfo>(bar, "", BalusterInfo::getReferenceIdForHost(),
+                                                                    BalusterInfo::getReferenceIdForTopRail(),
+                                                                    Arr<double>{0.5}, 0, 0, 0, false));
+  sketch().run(GLine({0, 0, 0}, {36, 0, 0}));
+  sketch().run(GLine({36, 3, 0}, {0, 3, 0}));
+  finish();
+  int reaching = 0;
+  for (const BaseRailing* railing : document.all<BaseRailing>())
+    for (const Baluster& each : balustersOf(*railing, bar)) {
+      const double upperFlight = 3 + (36 - each.foot.x) / 12;
+      reaching += std::abs(each.foot.y - 1.5) < 1e-6 && std::abs(each.foot.z - upperFlight) < 1e-3 &&
+                  std::abs(each.top - upperFlight - type.getTopRailHeight()) < 0.2;
+    }
+  EXPECT_EQ(reaching, 49);
+}
+
 TEST_F(Ramps, ALandingIsLevel) {
   drawUShape();
   finish();
