@@ -106,6 +106,16 @@ void reverseRunsIfOpposed(Stairs_Legacy& stairs) {
   }
 }
 
+// A line that is drawn later into a corner where flights were parted meets only one of them there.
+void joinPartedCorners(const Stairs_Legacy& stairs) {
+  const Arr<CurveElem*> boundaries = stairs.getSketchLines(StairsCurveData::Boundary);
+  for (CurveElem* line : boundaries)
+    for (CurveElem* other : boundaries)
+      for (const int end : {0, 1})
+        for (const int otherEnd : {0, 1})
+          if (line != other) line->attachToElem(end, *other, otherEnd);
+}
+
 // Flights without a well end in each other's corners and on each other's sides, and lines are joined by their place
 // alone. Here each keeps to those of its own flight, so that who moves one leaves the other where it is.
 class FlightParting {
@@ -196,6 +206,8 @@ Err addFirstRailings(Stairs_Legacy& stairs) {
 SketchUpdate updateStairsFromSketch(Stairs_Legacy& stairs, const SketchUpdateOptions& options) {
   if (std::ranges::any_of(stairs.getSketchLines(), [](CurveElem* line) { return !line->getGeomCurve()->isBound(); }))
     return {SketchFailures::StairNotEnoughBoundaryCurves};
+  if (stairs.getNumRuns() > 1 && !findSketchChains(stairs, SketchFailureSet::whileSketching()).followRuns)
+    joinPartedCorners(stairs);
   SketchChains sketch = findSketchChains(stairs, SketchFailureSet::whileSketching(), {.orient = true});
   if (!sketch.failed && options.rejoin) return {};
   if (sketch.failed && sketch.boundaries.count() > 1 && sketch.risers.count() > 1)

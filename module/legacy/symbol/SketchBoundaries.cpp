@@ -209,8 +209,8 @@ SketchChains findSketchChains(const Stairs_Legacy& stairs, const SketchFailureSe
   std::array builders{ChainBuilder(stairs, options, remaining), ChainBuilder(stairs, options, remaining)};
   const auto left = findSideOfRuns(stairs, true, remaining, {}),
              right = findSideOfRuns(stairs, false, remaining, left.value_or(Way()));
-  const bool areKnown = found.startsAtRun && left && right && !options.beforeJoint;
-  if (areKnown) {
+  found.followRuns = found.startsAtRun && left && right && !options.beforeJoint;
+  if (found.followRuns) {
     const bool startsLeft = std::ranges::count(*left, start, &Link::line) > 0;
     builders[0].take(startsLeft ? *left : *right);
     builders[1].take(startsLeft ? *right : *left);
@@ -218,7 +218,7 @@ SketchChains findSketchChains(const Stairs_Legacy& stairs, const SketchFailureSe
     builders[0].take({{start}});
   }
   found.chains[0] = builders[0].finish();
-  if (!areKnown) {
+  if (!found.followRuns) {
     if (remaining.empty()) return fail(failures.oneBoundary, found.boundaries);
     builders[1].take({{remaining.front()}});
   }

@@ -27,9 +27,9 @@ struct SketchChainOptions {
 struct SketchChains {
   // Each from its far end back to its start. The first holds the first boundary of a run, else of the sketch.
   std::array<Arr<BdryCurveInfo>, 2> chains;
-  Arr<CurveElem*> boundaries, risers;  // in the order of the sketch
-  bool startsAtRun = false;
-  FailureDefinitionId failure;  // of the first thing that is wrong
+  Arr<CurveElem*> boundaries, risers;            // in the order of the sketch
+  bool startsAtRun = false, followRuns = false;  // the chains, from the side of each run to that of the next
+  FailureDefinitionId failure;                   // of the first thing that is wrong
   ElementIdSet failing;
   bool failed = false;
 

@@ -639,6 +639,20 @@ TEST_P(SkewRamps, AreAsLargeAsStraightOnes) {
 }
 INSTANTIATE_TEST_SUITE_P(Skews, SkewRamps, testing::Values(1e-7, -1e-5, 5e-4, -1e-3, 0.1));
 
+// It begins in the corner in which the first one does.
+TEST_F(Ramps, AFlightWithoutAWellIsAddedToThoseThatAreThere) {
+  sketch().run(GLine({0, 0, 0}, {8, 0, 0}));
+  sketch().run(GLine({8, 3, 0}, {0, 3, 0}));
+  finish();
+  ramp().getSketch()->startEditing();
+  sketch().run(GLine({0, 6, 0}, {8, 6, 0}));
+  finish();
+  EXPECT_NEAR(volume(), slopedSlab + 2 * 6 * 3 * 0.25, 1e-6);
+  ramp().setTreadWidth(2.8);
+  regenerate();
+  EXPECT_NEAR(volume(), slopedSlab * 2.8 / 3 + 2 * 5.8 * 2.8 * 0.25, 1e-6);
+}
+
 TEST_F(Ramps, KeepWhatTheUserDrewWhenTheyMove) {
   defaultRailingType(document);
   sketch().run(GLine({0, 0, 0}, {8, 0, 0}));
