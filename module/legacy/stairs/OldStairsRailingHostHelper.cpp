@@ -199,7 +199,6 @@ namespace {
 // sketch lies on the stairs, or far away; the path is that of the sketch.
 std::optional<CurveLoop> putOnSides(const Stairs_Legacy& stairs, const CurveLoop& sketch, const StairsSweepPath& path,
                                     const Arr<const GCurve*>& sides) {
-  constexpr double besideFlight = 1;  // feet from its side at most
   const OldStairsElevationData treads(stairs);
   const StairsElevationEngine engine(path, &treads);
   CurveLoop moved;
@@ -209,13 +208,13 @@ std::optional<CurveLoop> putOnSides(const Stairs_Legacy& stairs, const CurveLoop
     Owner<GCurve> curve;
     double nearest = besideFlight;
     // In the middle between two flights it belongs to the one that leads the same way.
-    const auto rank = [&](const GCurve& side) {
+    const auto handicap = [&](const GCurve& side) {
       return vecDot(side.unitTangent(0.5, true), drawn.unitTangent(0.5, true)) > 0 ? 0 : drawingTolerance;
     };
     if (engine.computeHeightLine(*path.getSegments()[i]->getFlatCurve(), i).empty())
       for (const GCurve* side : sides)
-        if (Owner<GCurve> onSide = putOnSide(drawn, *side, nearest - rank(*side))) {
-          nearest = vecDist(onSide->evaluate(0.5, true), drawn.evaluate(0.5, true)) + rank(*side);
+        if (Owner<GCurve> onSide = putOnSide(drawn, *side, nearest - handicap(*side))) {
+          nearest = vecDist(onSide->evaluate(0.5, true), drawn.evaluate(0.5, true)) + handicap(*side);
           curve = std::move(onSide);
         }
     isAnyMoved |= curve != nullptr;

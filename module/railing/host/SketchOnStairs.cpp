@@ -24,8 +24,7 @@
 
 namespace {
 
-constexpr double besideFlight = 1;  // feet from its side at most
-constexpr double storeyApart = 3;   // feet at least, from a flight to what passes over its neighbours
+constexpr double storeyApart = 3;  // feet at least, from a flight to what passes over its neighbours
 
 bool isLevel(const HeightKnot& a, const HeightKnot& b) { return std::abs(a.height - b.height) < almostZero; }
 
