@@ -41,25 +41,51 @@ int innerSideOf(const StairsRunLayoutInfo& layout) { return lengthOf(layout, 0) 
 
 // -- Lines
 
-// See WinderLineInfo::bend. Each segment has steps of its own, so that one lies on each corner, and on the same one of
-// the next riser, whatever legs the two have.
-std::vector<XYZ> sampleBend(const RiserChain& riser) {
-  constexpr int numSteps = WinderLineInfo::numBendSteps;
-  const int numSegments = riser.numSegments();
-  for (int segment = 0; segment < numSegments; ++segment)
-    if (!riser.getCurve(segment)) return {};
-  if (numSegments == 0) return {};
-  const GLine chord(riser.getCurve(0)->getEnd(0), riser.getCurve(numSegments - 1)->getEnd(1));
-  const auto firstStepOf = [&](int segment) { return (segment * numSteps + numSegments / 2) / numSegments; };
-  double deepest = 0;
+// The lines and arcs of a riser. A line that was drawn in pieces is one. None when a curve is missing.
+OwnerArr<GCurve> findLegs(const RiserChain& riser) {
+  OwnerArr<GCurve> legs;
+  for (int segment = 0; segment < riser.numSegments(); ++segment) {
+    const GCurve* curve = riser.getCurve(segment);
+    if (!curve) return {};
+    auto* line = legs.empty() ? nullptr : as<GLine>(legs.back().get());
+    if (line && as<GLine>(curve) && findDrawnSenseAtJoint(*line, *curve) == 1)
+      line->setEnds(line->getEnd(0), curve->getEnd(1));
+    else
+      legs.push_back(curve->copy());
+  }
+  return legs;
+}
+
+// An arc takes twice as many steps as a line.
+int partsOf(const Owner<GCurve>& leg) { return as<GLine>(leg.get()) ? 1 : 2; }
+
+int countParts(const OwnerArr<GCurve>& legs) {
+  int count = 0;
+  for (const Owner<GCurve>& leg : legs) count += partsOf(leg);
+  return count;
+}
+
+// See WinderLineInfo::bend. Each leg has steps of its own, so that one lies on each corner, and on the same one of the
+// next riser, however long the legs of the two are.
+std::vector<XYZ> sampleBend(const OwnerArr<GCurve>& legs, int numSteps) {
+  if (legs.empty()) return {};
+  const int numParts = countParts(legs);
+  int passed = 0;
+  const auto stepAt = [&](int part) { return (part * numSteps + numParts / 2) / numParts; };
   std::vector<XYZ> bend;
-  for (int i = 0, segment = 0; i <= numSteps; ++i) {
-    while (segment + 1 < numSegments && i >= firstStepOf(segment + 1)) ++segment;
-    const int first = firstStepOf(segment), next = firstStepOf(segment + 1);
-    const XYZ point =
-        riser.getCurve(segment)->evaluate(next > first ? static_cast<double>(i - first) / (next - first) : 1, true);
-    bend.push_back(atHeight(point - chord.evaluate(static_cast<double>(i) / numSteps, true), 0));
-    deepest = std::max(deepest, std::abs(vecCross2d(bend.back(), chord.getDirVec())));
+  for (const Owner<GCurve>& leg : legs) {
+    const int first = stepAt(passed), next = stepAt(passed += partsOf(leg));
+    for (int i = first; i < next; ++i)
+      bend.push_back(leg->evaluate(static_cast<double>(i - first) / (next - first), true));
+  }
+  bend.push_back(legs.back()->getEnd(1));
+
+  const GLine chord(bend.front(), bend.back());
+  double deepest = 0;
+  for (int i = 0; i <= numSteps; ++i) {
+    XYZ& way = bend[static_cast<std::size_t>(i)];
+    way = atHeight(way - chord.evaluate(static_cast<double>(i) / numSteps, true), 0);
+    deepest = std::max(deepest, std::abs(vecCross2d(way, chord.getDirVec())));
   }
   return deepest > drawingTolerance ? bend : std::vector<XYZ>();
 }
@@ -75,8 +101,14 @@ class WinderLineFinder {
  public:
   WinderLineFinder(const StairsRunLayoutInfo& layout, double firstHeight, double riserHeight)
       : m_layout(layout), m_firstHeight(firstHeight), m_riserHeight(riserHeight) {
-    for (RiserIterator riser = layout.begin(); !riser.isDone(); ++riser)
-      m_bends.push_back(riser.get() ? sampleBend(*riser.get()) : std::vector<XYZ>());
+    constexpr int leastSteps = 8, mostSteps = 16;
+    std::vector<OwnerArr<GCurve>> risers;
+    int numSteps = leastSteps;
+    for (RiserIterator riser = layout.begin(); !riser.isDone(); ++riser) {
+      risers.push_back(riser.get() ? findLegs(*riser.get()) : OwnerArr<GCurve>());
+      numSteps = std::clamp(2 * countParts(risers.back()), numSteps, mostSteps);
+    }
+    for (const OwnerArr<GCurve>& legs : risers) m_bends.push_back(sampleBend(legs, numSteps));
   }
 
   Err generateInfoByWinder() {
@@ -224,7 +256,7 @@ void turnAtCorner(WinderLineInfo& line, const XYZ& point, double distance) {
 void makeRoom(WinderLineInfo& from, WinderLineInfo& to, int side, double gap) {
   const auto [passed, left] = measureOrder(from, to, side);
   const auto moveEnd = [&](WinderLineInfo& line, double distance) {
-    const XYZ forwards = vecCross(zAxis, asUnitOrZero(line.line.getDirVec()));
+    const XYZ forwards = vecCross(zAxis, line.getDirectionAtEnd(side));
     line.moveWinderLineEnd(side, line.evaluateWinderLineEnd(side) + forwards * distance);
   };
   if (passed < gap / 4 && from.corner == side)
@@ -247,7 +279,7 @@ void spreadEnds(Arr<WinderLineInfo>& lines, int side) {
     XYZ middle, across;
     for (int i = first; i <= last; ++i) {
       middle += original[i].evaluateWinderLineEnd(side) / (last - first + 1);
-      across += asUnitOrZero(original[i].line.getDirVec());
+      across += original[i].getDirectionAtEnd(side);
     }
     // Outwards, so that none of them comes to lie in the run.
     middle += asUnitOrZero(across) * ((side == 0 ? -gap : gap) * (last - first));
@@ -372,8 +404,8 @@ XYZ WinderLineInfo::evaluateAcross(double share) const {
 XYZ WinderLineInfo::getDirectionAtEnd(int side) const {
   const XYZ along = line.getEnd(1) - line.getEnd(0);
   if (bend.empty()) return asUnitOrZero(along);
-  const std::size_t to = side == 0 ? 1 : numBendSteps;
-  return asUnitOrZero(along / numBendSteps + bend[to] - bend[to - 1]);
+  const std::size_t numSteps = bend.size() - 1, to = side == 0 ? 1 : numSteps;
+  return asUnitOrZero(along / static_cast<double>(numSteps) + bend[to] - bend[to - 1]);
 }
 
 void WinderLineInfo::moveWinderLineEnd(int side, const XYZ& point) {

@@ -13,8 +13,8 @@ struct WinderLineInfo {
   std::array<double, 2> slopes{};
   std::array<XYZ, 2> tangents;  // of the boundaries, in plan, up the run
   std::array<int, 2> segments{};
-  static constexpr int numBendSteps = 8;
-  std::vector<XYZ> bend;  // from equal steps along the line to those of the riser; empty for a straight one
+  // From equal steps along the line to those of the riser, as many for each line; empty for a straight one.
+  std::vector<XYZ> bend;
 
   static constexpr double overshoot = 1. / 1024;  // of its length, lest a face of the underside end on the boundary
 

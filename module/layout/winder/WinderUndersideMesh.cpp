@@ -183,9 +183,10 @@ class RowMaker {
 // One row on each line, and one beyond each end: the underside is level along the risers, and the deeper the steeper it
 // is, where these do not lie square to the way up.
 Arr<UndersideRow> followBentRisers(const Arr<WinderLineInfo>& lines, const WinderUndersideShape& shape) {
-  constexpr int last = WinderLineInfo::numBendSteps;
+  int last = 0;
+  for (const WinderLineInfo& line : lines) last = std::max(last, static_cast<int>(line.bend.size()) - 1);
   constexpr double steepest = 4, leastExtension = 0.5;  // times the mean slope; of a tread
-  const auto pointOn = [](const WinderLineInfo& line, int i) {
+  const auto pointOn = [&](const WinderLineInfo& line, int i) {
     const XYZ point = line.evaluateAcross(static_cast<double>(i) / last);
     if (line.bend.empty()) return point;
     if (i > 0 && i < last) return point + line.bend[static_cast<std::size_t>(i)];
@@ -197,7 +198,9 @@ Arr<UndersideRow> followBentRisers(const Arr<WinderLineInfo>& lines, const Winde
   const auto steepnessAt = [&](const WinderLineInfo& from, const WinderLineInfo& to, int i) {
     const XYZ up = atHeight(pointOn(to, i) - pointOn(from, i), 0),
               along = atHeight(pointOn(from, std::min(i + 1, last)) - pointOn(from, std::max(i - 1, 0)), 0);
-    const double length = vecLength(up) * vecLength(along);
+    // The points of the two may lie askew to each other, farther apart than a step is deep.
+    const double depth = std::min(vecLength(up), (to.height - from.height) / shape.slope);
+    const double length = depth * vecLength(along);
     return length > almostZero ? std::min(length / std::abs(vecCross2d(along, up)), steepest) : 1;
   };
   Arr<UndersideRow> rows;
