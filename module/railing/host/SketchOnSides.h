@@ -1,7 +1,7 @@
 #pragma once
 #include "Lumora/GCurve.h"
 
-constexpr double besideFlight = 1;  // feet; what lies farther from the side of a flight does not climb with it
+inline constexpr double besideFlight = 1;  // feet; what lies farther from the side of a flight does not climb with it
 
 // Copies of the curves of a sketch. What runs along one of the flat sides lies on it, and an open sketch that ends on a
 // side goes on to the end of that: so a part of a railing gets the heights of the whole. Where two flights share a
