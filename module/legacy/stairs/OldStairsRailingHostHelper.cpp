@@ -196,11 +196,9 @@ Owner<Geometry> OldStairsRailingHostHelper::getHostGeometry() const {
 namespace {
 
 // What lies beside the stairs climbs with the side next to it, as when the flight got narrower. None when all of the
-// sketch lies on the stairs, or far away; the path is that of the sketch.
-std::optional<CurveLoop> putOnSides(const Stairs_Legacy& stairs, const CurveLoop& sketch, const StairsSweepPath& path,
-                                    const Arr<const GCurve*>& sides) {
-  const OldStairsElevationData treads(stairs);
-  const StairsElevationEngine engine(path, &treads);
+// sketch lies on the stairs, or far away; the path is that of the sketch and of the engine.
+std::optional<CurveLoop> putOnSides(const CurveLoop& sketch, const StairsSweepPath& path,
+                                    const StairsElevationEngine& engine, const Arr<const GCurve*>& sides) {
   CurveLoop moved;
   bool isAnyMoved = false;
   for (int i = 0; i < sketch.numCurves(); ++i) {
@@ -244,21 +242,20 @@ CurveLoop OldStairsRailingHostHelper::makeSideLine(int location) const {
   return side;
 }
 
-StairsSweepPath OldStairsRailingHostHelper::makeWholePath(const CurveLoop& sketch) const {
+std::optional<StairsSweepPath> OldStairsRailingHostHelper::startOnWholePath(const CurveLoop& sketch) const {
   const std::array sides{makeSideLine(0), makeSideLine(1)};
   Arr<const GCurve*> sideCurves;
   for (const CurveLoop& side : sides)
     for (const Owner<GCurve>& curve : side.getCurveArray()) sideCurves.append(curve.get());
-  const auto prolong = [&](const CurveLoop& curves) {
+  const auto startOn = [&](const CurveLoop& curves) -> std::optional<StairsSweepPath> {
     StairsSweepPath path;
     for (const Owner<GCurve>& curve : prolongAlongSides(pointersTo(curves.getCurveArray()), sideCurves))
       path.appendSegment(*curve);
-    return path;
+    return startElevationEngines(path) ? std::optional(std::move(path)) : std::nullopt;
   };
-  StairsSweepPath path = prolong(sketch);
-  const std::optional<CurveLoop> moved =
-      getLegacyStairs() ? putOnSides(*getLegacyStairs(), sketch, path, sideCurves) : std::nullopt;
-  return moved ? prolong(*moved) : std::move(path);
+  std::optional<StairsSweepPath> path = startOn(sketch);
+  const auto moved = path ? putOnSides(sketch, *path, *m_engine, sideCurves) : std::nullopt;
+  return moved ? startOn(*moved) : std::move(path);
 }
 
 // An engine lifts the path for which it was made; the heights of the treads do not depend on that.
@@ -274,11 +271,11 @@ bool OldStairsRailingHostHelper::startElevationEngines(const StairsSweepPath& pa
 }
 
 Err OldStairsRailingHostHelper::projectCurveLoopOnHost(const CurveLoop& sketch, RailingSweepPath& path) const {
-  const StairsSweepPath whole = makeWholePath(sketch);
-  if (!startElevationEngines(whole)) return ErrCode::failed;
+  const std::optional<StairsSweepPath> whole = startOnWholePath(sketch);
+  if (!whole) return ErrCode::failed;
   for (int i = 0; i < sketch.numCurves(); ++i) {
     const GCurve& curve = *sketch.getCurve(i);
-    HeightLine line = m_engine->computeHeightLine(*whole.getSegments()[i]->getFlatCurve(), i);
+    HeightLine line = m_engine->computeHeightLine(*whole->getSegments()[i]->getFlatCurve(), i);
     if (!line.empty()) line = cutHeightLine(line, curve.getEndParams());
     if (const Err err = appendLiftedSegment(path, curve, line, i)) return err;
   }
@@ -291,8 +288,9 @@ Err OldStairsRailingHostHelper::getRailingBaseCurves(const Arr<const GCurve*>& c
   if (curves.empty()) return warnAnd("Invalid argument : pRailingPathCurves.");
   CurveLoop sketch;
   for (const GCurve* curve : curves) curve ? sketch.appendCopy(*curve) : warn("Empty curve found!!");
-  StairsSweepPath path = makeWholePath(sketch);
-  if (!startElevationEngines(path)) return ErrCode::failed;
+  std::optional<StairsSweepPath> whole = startOnWholePath(sketch);
+  if (!whole) return ErrCode::failed;
+  StairsSweepPath& path = *whole;
   for (int i = 0; i < path.getSegments().count(); ++i) m_engine->computeSegmentHeights(*path.getSegments()[i], i);
   if (splitNeeded) *splitNeeded = m_engine->isSplitNeeded();
   if (m_comparisonEngine && checkAgainstNewEngine(path, splitNeeded)) return ErrCode::failed;

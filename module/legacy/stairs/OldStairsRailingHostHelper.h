@@ -57,7 +57,7 @@ class OldStairsRailingHostHelper : public StairsRailingHostHelper {
  private:
   Stairs_Legacy* getLegacyStairs() const;  // null, after a debug warning, when it is gone
   CurveLoop makeSideLine(int location) const;
-  StairsSweepPath makeWholePath(const CurveLoop& sketch) const;
+  std::optional<StairsSweepPath> startOnWholePath(const CurveLoop& sketch) const;
   bool startElevationEngines(const StairsSweepPath& path) const;
   Err checkAgainstNewEngine(StairsSweepPath& path, bool* splitNeeded) const;
   OwnerArr<StairsContourLoop> makeContours(bool ofEachTread) const;

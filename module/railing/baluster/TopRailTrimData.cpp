@@ -83,7 +83,9 @@ struct BalusterAxis {
       const double above = height - stop->elevation, steepness = std::abs(angle), before = std::abs(stop->angle);
       const bool isSteeper =
           steepness > before && !areEquallySteep(std::tan(steepness), std::tan(before), curve.approxLength());
-      if (std::abs(above) > vertexTolerance ? comesBack == isOfOtherFlight ? above > 0 : comesBack : !isSteeper) return;
+      const bool isAtOneHeight = std::abs(above) <= vertexTolerance, isOfSameFlight = comesBack == isOfOtherFlight;
+      const bool isNearer = isAtOneHeight ? isSteeper : isOfSameFlight ? above < 0 : !comesBack;
+      if (!isNearer) return;
     }
     besideCurve = beside;
     isOfOtherFlight = comesBack;

@@ -186,7 +186,7 @@ RunSketch drawRoundPlatform(double left, double front, double right, std::option
 TEST_F(CastFlights, AreWholeAndEquallyDeepRoundAPlatformOfAnyShape) {
   std::vector<double> depths;  // on an average
   for (const std::optional<double> radius : {std::optional<double>(), std::optional(0.), std::optional(0.7)})
-    for (const double left : {radius ? 2. : 1., 6., 9.})  // the shortest ends before the slope would reach the top
+    for (const double left : {radius ? 2. : 1., 3., 6., 9.})  // the shortest ends before the slope would reach the top
       for (const double right : {0., 6.}) {
         SCOPED_TRACE(testing::Message() << radius.value_or(-1) << " " << left << " " << right);
         const StairsRun& run = addSketched(drawRoundPlatform(left, 10, right, radius));
