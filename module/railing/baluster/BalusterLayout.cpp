@@ -81,12 +81,18 @@ bool BalusterLayout::buildsPost(const BalusterInfo* post) const {
   return post && post->getBalusterFamilyId() != m_type.getId();
 }
 
+// What reaches a top rail that the type lacks ends where that would be.
+void BalusterLayout::refreshHeights(BalusterInfo& baluster) const {
+  if (!m_type.getHasTopRail()) baluster.updateBalustersAttachementForTopRail(BalusterInfo::getReferenceIdForHost());
+  baluster.refreshHeights(&m_type);
+}
+
 // One without a family reserves its point too.
 void BalusterLayout::createPost(const BalusterInfo& post, int segment, double base, std::optional<int> following) {
   m_standing.emplace(m_starts[static_cast<std::size_t>(segment + (base > 0))], std::nullopt);
   if (!post.getBalusterFamilyId().isValid()) return;
   BalusterInfo resolved(post);
-  resolved.refreshHeights(&m_type);
+  refreshHeights(resolved);
   ++m_balusterCounter;
   place(resolved, segment, base, post.getDistanceFromPreviousOrSpace(), following);
 }
@@ -106,7 +112,7 @@ bool BalusterLayout::isTaken(const BalusterInfo& baluster, double distance) cons
 
 void BalusterLayout::createBalusterPatterns() {
   Owner<BalusterPattern> pattern = m_type.getBalusterPatternCopy(&m_symbol);
-  pattern->refreshHeights(&m_type);
+  for (int i = 0; i < pattern->getBalusterCount(); ++i) refreshHeights(*pattern->getBalusterForWrite(i));
   std::vector<bool> breaks;
   for (int i = 0; i < numCorners(); ++i) breaks.push_back(shouldBreakPatternAtCorner(*pattern, i));
   const bool isRing = m_isClosed && std::ranges::count(breaks, true) == 0;
@@ -185,9 +191,8 @@ void BalusterLayout::createFillGroup(const BalusterPattern& pattern, const Segme
   const double spacing = pattern.getExcessLengthFillSpacing();
   const std::optional<int> count = BalusterPattern::toPlaceableCount((room + vertexTolerance) / spacing);
   if (!count) return m_symbol.setWarning(RailingWarning::patterns, true);
-  BalusterInfo filler(pattern.getExcessLengthFillBalusterId(), AString(), BalusterInfo::getReferenceIdForHost(),
-                      m_type.getTopBaseRefIdForBaluster(), {0}, 0, 0, 0, false);
-  filler.refreshHeights(&m_type);
+  BalusterInfo filler = m_type.makeBalusterToTop(pattern.getExcessLengthFillBalusterId(), AString(), 0);
+  refreshHeights(filler);
   for (m_balusterCounter = 0; m_balusterCounter < *count; ++m_balusterCounter)
     createOneBalusterAtPos(filler, sequence, from + direction * (m_balusterCounter + 1) * spacing, true);
 }

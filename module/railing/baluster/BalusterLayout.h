@@ -56,6 +56,7 @@ class BalusterLayout {
   int numCorners() const { return m_isClosed ? numSegments() : numSegments() - 1; }
   const GCurve& curve(int index) const { return *m_curves[static_cast<std::size_t>(index % numSegments())]; }
   bool buildsPost(const BalusterInfo* post) const;
+  void refreshHeights(BalusterInfo& baluster) const;
   void createPost(const BalusterInfo& post, int segment, double base, std::optional<int> following = {});
   bool isTaken(const BalusterInfo& baluster, double distance) const;
 

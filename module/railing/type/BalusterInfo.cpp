@@ -13,6 +13,7 @@ RUNTIME_CLASS_IMPL(BalusterInfo, 3, makeADDEntry("m_balusterName", &Self::m_balu
                    makeADDEntry("m_topReferenceId", &Self::m_topReferenceId), makeADDEntry("m_isPost", &Self::m_isPost),
                    makeADDEntry("m_baseAwaitsTopRail", &Self::m_baseAwaitsTopRail),
                    makeADDEntry("m_topAwaitsTopRail", &Self::m_topAwaitsTopRail),
+                   makeADDEntry("m_offsetToLostTopRail", &Self::m_offsetToLostTopRail),
                    detached("m_botHeightBaseRef", &Self::upgrade_m_botHeightBaseRef_),
                    detached("m_topHeightBaseRef", &Self::upgrade_m_topHeightBaseRef_))
 
@@ -50,6 +51,7 @@ BalusterInfo& BalusterInfo::operator=(const BalusterInfo& other) {
   setIsPost(other.m_isPost);
   changeField(m_baseAwaitsTopRail, other.m_baseAwaitsTopRail);
   changeField(m_topAwaitsTopRail, other.m_topAwaitsTopRail);
+  changeField(m_offsetToLostTopRail, other.m_offsetToLostTopRail);
   return *this;
 }
 
@@ -105,9 +107,6 @@ void BalusterInfo::setBaseOffset(double baseOffset) {
 
 void BalusterInfo::setTopOffset(double topOffset) {
   checks(FUNCTION_ID).length(topOffset, "topOffset");
-  const bool givesHeightAboveHost =
-      m_topReferenceId == getReferenceIdForHost() && topOffset != m_topOffset && topOffset > m_botOffset;
-  if (givesHeightAboveHost) changeField(m_topAwaitsTopRail, false);
   edit(m_topOffset, topOffset);
 }
 
@@ -150,25 +149,39 @@ void BalusterInfo::setTopReferenceName(const AString& name) {
 void BalusterInfo::setReferenceName(const FunctionId& operation, int& referenceId, bool& awaitsTopRail,
                                     const AString& name) {
   checks(operation).that(isValidReferenceName(name), "name", "The name doesn't refer to a valid reference.");
-  changeField(awaitsTopRail, false);
   const auto* type = getOwner<const BaseRailingAttr>();
-  if (int id = 0; type && type->getRailIdFromName(name, &id)) edit(referenceId, id);
+  int id = 0;
+  if (!type || !type->getRailIdFromName(name, &id) || id == referenceId) return;
+  changeField(awaitsTopRail, false);
+  edit(referenceId, id);
 }
 
 void BalusterInfo::updateBalusterReferenceIds(const crs::Set<int>& validIds, int defaultTopId) {
-  if (!validIds.contains(m_topReferenceId)) put(m_topReferenceId, defaultTopId);
+  if (!validIds.contains(m_topReferenceId)) {
+    const bool isLastRail = defaultTopId == getReferenceIdForHost();
+    put(m_topReferenceId, isLastRail ? getReferenceIdForTopRail() : defaultTopId);
+    if (isLastRail) updateBalustersAttachementForTopRail(defaultTopId);
+  }
   if (!validIds.contains(m_baseReferenceId)) put(m_baseReferenceId, getReferenceIdForHost());
 }
 
 void BalusterInfo::updateBalustersAttachementForTopRail(int railId) {
-  changeField(m_baseAwaitsTopRail, m_baseReferenceId == getReferenceIdForTopRail());
-  changeField(m_topAwaitsTopRail, m_topReferenceId == getReferenceIdForTopRail());
+  if (m_baseReferenceId == getReferenceIdForTopRail()) changeField(m_baseAwaitsTopRail, true);
+  if (m_topReferenceId == getReferenceIdForTopRail()) {
+    changeField(m_topAwaitsTopRail, true);
+    changeField(m_offsetToLostTopRail, m_topOffset);
+  }
   replaceReference(getReferenceIdForTopRail(), railId == 0 ? getReferenceIdForHost() : railId);
 }
 
+bool BalusterInfo::hasOwnHeightAboveHost() const {
+  return m_topReferenceId == getReferenceIdForHost() && m_topOffset != m_offsetToLostTopRail &&
+         m_topOffset > m_botOffset;
+}
+
 void BalusterInfo::returnToTopRail() {
+  if (m_topAwaitsTopRail && !hasOwnHeightAboveHost()) put(m_topReferenceId, getReferenceIdForTopRail());
   if (m_baseAwaitsTopRail) put(m_baseReferenceId, getReferenceIdForTopRail());
-  if (m_topAwaitsTopRail) put(m_topReferenceId, getReferenceIdForTopRail());
   changeField(m_baseAwaitsTopRail, false);
   changeField(m_topAwaitsTopRail, false);
 }
@@ -195,17 +208,18 @@ void BalusterInfo::upgradeBalusterReferences(const BaseRailingAttr* baseRailingA
 
 // -- Heights
 
-BalusterInfo::End BalusterInfo::resolve(const BaseRailingAttr& type, int referenceId, double offset) {
+BalusterInfo::End BalusterInfo::resolve(const BaseRailingAttr& type, int referenceId, double offset,
+                                        bool staysAtTopRail) {
   if (const int rail = type.findRailIdxById(referenceId); rail >= 0) return {false, type.getRailHeight(rail) + offset};
-  if (referenceId == getReferenceIdForTopRail() && type.getHasTopRail())
+  if (staysAtTopRail || (referenceId == getReferenceIdForTopRail() && type.getHasTopRail()))
     return {false, type.getTopRailHeight() + offset};
   return {true, offset};
 }
 
 void BalusterInfo::refreshHeights(const BaseRailingAttr* baseRailingAttr) {
   checks(FUNCTION_ID).notNull(baseRailingAttr, "baseRailingAttr");
-  m_top = resolve(*baseRailingAttr, m_topReferenceId, m_topOffset);
-  m_bottom = resolve(*baseRailingAttr, m_baseReferenceId, m_botOffset);
+  m_top = resolve(*baseRailingAttr, m_topReferenceId, m_topOffset, m_topAwaitsTopRail && !hasOwnHeightAboveHost());
+  m_bottom = resolve(*baseRailingAttr, m_baseReferenceId, m_botOffset, m_baseAwaitsTopRail);
 }
 
 bool BalusterInfo::looksLike(const BalusterInfo& other) const {

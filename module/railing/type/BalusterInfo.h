@@ -98,7 +98,8 @@ class BalusterInfo : public BalusterData {
     double height = 0;
   };
 
-  static End resolve(const BaseRailingAttr& type, int referenceId, double offset);
+  static End resolve(const BaseRailingAttr& type, int referenceId, double offset, bool staysAtTopRail);
+  bool hasOwnHeightAboveHost() const;  // given since the type lost its top rail
   AString getReferenceName(int id) const;
   void setReferenceName(const FunctionId& operation, int& referenceId, bool& awaitsTopRail, const AString& name);
   void replaceReference(int from, int to);
@@ -117,7 +118,9 @@ class BalusterInfo : public BalusterData {
   double m_botOffset = 0, m_normOffset = 0, m_topOffset = 0;
   int m_baseReferenceId = getReferenceIdForHost(), m_topReferenceId = getReferenceIdForHost();
   bool m_isPost = false;
-  bool m_baseAwaitsTopRail = false, m_topAwaitsTopRail = false;  // the type has none for a while
+  // The type has none for a while. An end on the host stays as high as it was.
+  bool m_baseAwaitsTopRail = false, m_topAwaitsTopRail = false;
+  double m_offsetToLostTopRail = 0;  // of the top
 
   End m_bottom, m_top;
   std::optional<AString> m_olderBaseName, m_olderTopName;  // from loading until the references are upgraded

@@ -105,6 +105,7 @@ class BaseRailingAttr : public TypeWithProperties {
   int findRailIdxById(int id) const;  // -1 without one
   int getTopRailId() const;           // of the highest non-continuous rail; the host without one
   int getTopBaseRefIdForBaluster() const;
+  BalusterInfo makeBalusterToTop(ElementId family, const AString& name, double space) const;  // from the host
   bool getRailIdFromName(const AString& name, int* id) const;  // the same letter case goes first
   bool getRailNameFromId(int id, AString* name) const;
   // Balusters and posts whose rail is gone take the default top and the host.

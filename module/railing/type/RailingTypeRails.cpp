@@ -255,6 +255,12 @@ int BaseRailingAttr::getTopBaseRefIdForBaluster() const {
   return getHasTopRail() ? BalusterInfo::getReferenceIdForTopRail() : getTopRailId();
 }
 
+// Without any rail it ends where the top rail would be.
+BalusterInfo BaseRailingAttr::makeBalusterToTop(ElementId family, const AString& name, double space) const {
+  const int host = BalusterInfo::getReferenceIdForHost(), top = getTopBaseRefIdForBaluster();
+  return {family, name, host, top == host ? BalusterInfo::getReferenceIdForTopRail() : top, {space}, 0, 0, 0, false};
+}
+
 namespace {
 
 struct NamedReference {

@@ -77,15 +77,7 @@ Owner<BalusterPattern> StairsRailingAttr::getBalusterPatternForTreads(std::optio
   pattern->setEndSpace(share / 2);
   pattern->removeAllBalusters();
   for (int i = 0; i < count; ++i)
-    pattern->addBaluster({getBalusterFamilySymbolId(),
-                          name,
-                          BalusterInfo::getReferenceIdForHost(),
-                          getTopBaseRefIdForBaluster(),
-                          {i == 0 ? share / 2 : share},
-                          0,
-                          0,
-                          0,
-                          false});
+    pattern->addBaluster(makeBalusterToTop(getBalusterFamilySymbolId(), name, i == 0 ? share / 2 : share));
   return pattern;
 }
 

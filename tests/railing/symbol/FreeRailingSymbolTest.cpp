@@ -101,6 +101,20 @@ TEST_P(FreeRailingSymbolTest, BalustersReachFromTheGroundToTheRailAndPostsStandA
   EXPECT_EQ(takeWarnings(), std::vector<std::string>());
 }
 
+// Such as panes of glass.
+TEST_P(FreeRailingSymbolTest, BalustersAndPostsNeedNoRail) {
+  const BaseRailing& railing = addAlong(polyline({{0, 0, 0}, {2, 0, 0}, {2, 2, 0}}));
+  const std::size_t count = balustersOf(railing).size();
+  attr().setRails({}, {}, {}, {}, {});
+  regenerate();
+  EXPECT_EQ(balustersOf(railing).size(), count);
+  for (const Baluster& one : balustersOf(railing)) EXPECT_NEAR(one.top - one.foot.z, bars.railHeight, 1e-7);
+  attr().getBalusterPattern()->getBalusterForWrite(0)->setTopOffset(2);
+  regenerate();
+  for (const Baluster& bar : balustersOf(railing, bars.bar)) EXPECT_NEAR(bar.top - bar.foot.z, 2, 1e-7);
+  EXPECT_EQ(transaction.commit(), TransactionStatus::Committed);
+}
+
 TEST(OlderRailing, OneRailThatCannotGoRoundABendLeavesTheBalustersUnderTheOther) {
   ADocument document;
   Transaction transaction(&document, "railing");

@@ -232,6 +232,45 @@ TEST_F(StraightRailingSymbolTest, TwoBalustersATreadShareTwoBodies) {
   }
 }
 
+TEST_F(StraightRailingSymbolTest, BalustersAndPostsStandAsBeforeWhenTheirTypeLosesItsOnlyRail) {
+  auto& type = *house.document.get<StairsRailingAttr>(bars.id);
+  const auto loseAllRails = [&] {
+    type.setRails({}, {}, {}, {}, {});
+    type.setHasTopRail(false);
+  };
+  const auto portray = [&] {
+    std::vector<Baluster> all;
+    for (const BaseRailing* railing : house.document.all<BaseRailing>())
+      std::ranges::move(balustersOf(*railing), std::back_inserter(all));
+    return all;
+  };
+  const auto expectSame = [&](const std::vector<Baluster>& before, double raised) {
+    const std::vector<Baluster> now = portray();
+    ASSERT_EQ(now.size(), before.size());
+    for (std::size_t i = 0; i < now.size(); ++i) {
+      EXPECT_LT(vecDist(now[i].foot, before[i].foot), 1e-6) << show(now[i].foot);
+      EXPECT_NEAR(now[i].top, before[i].top + raised, 1e-6) << show(now[i].foot);
+    }
+  };
+  const std::vector<Baluster> underRail = portray();
+  house.edit(loseAllRails);
+  expectSame(underRail, bars.railDepth);
+  for (const int perTread : {0, 2}) {
+    house.edit([&] {
+      type.setBalusterSpacingType(perTread ? StairsRailingAttr::PerTread : StairsRailingAttr::BySpacing);
+      type.setBalustersPerTread(perTread);
+    });
+    const std::vector<Baluster> withoutRail = portray();
+    EXPECT_GT(withoutRail.size(), 20u);
+    house.edit([&] {
+      defaultRailingType(house.document);
+      type.setHasTopRail(true);
+    });
+    house.edit(loseAllRails);
+    expectSame(withoutRail, 0);
+  }
+}
+
 // Steps without tread boards begin the length of a nosing behind their riser lines.
 TEST_F(StraightRailingSymbolTest, BeforeTheFaceOfAStepBalustersStandOnTheOneBelow) {
   constexpr double behind = 0.2;

@@ -103,7 +103,8 @@ TEST_F(RailingType, HasItsBalustersAgainWithItsTopRail) {
       setRailsAt(system(), rails);
       system().setHasTopRail(false);
       const bool isOnHost = topOfFirstBaluster(system()) == toHost;
-      system().getBalusterPattern()->getBalusterForWrite(0)->setTopOffset(height);
+      for (const double offset : {2.5, height})
+        system().getBalusterPattern()->getBalusterForWrite(0)->setTopOffset(offset);
       system().setHasTopRail(true);
       EXPECT_EQ(topOfFirstBaluster(system()), isOnHost && height > 0 ? toHost : toTopRail) << rails.count();
       system().getBalusterPattern()->getBalusterForWrite(0)->setTopReferenceName(
