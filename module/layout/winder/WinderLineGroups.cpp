@@ -65,6 +65,55 @@ int countParts(const OwnerArr<GCurve>& legs) {
   return count;
 }
 
+// Whether each corner between two lines has an arc. None where arcs stand elsewhere.
+std::optional<std::vector<bool>> findRoundCorners(const OwnerArr<GCurve>& legs) {
+  std::vector<bool> isRound;
+  for (int i = 0; i < legs.count(); ++i)
+    if (as<GLine>(legs[i].get()))
+      isRound.push_back(false);
+    else if (isRound.empty() || isRound.back() || i + 1 == legs.count())
+      return {};
+    else
+      isRound.back() = true;
+  if (!isRound.empty()) isRound.pop_back();
+  return isRound;
+}
+
+// Where one riser has an arc at a corner, those that are sharp there get as many parts about it.
+void matchCorners(std::vector<OwnerArr<GCurve>>& risers) {
+  constexpr double share = 0.25;  // of the shorter line beside the corner, on either side of it
+  std::vector<bool> areRound;
+  for (const OwnerArr<GCurve>& legs : risers) {
+    const std::optional<std::vector<bool>> isRound = findRoundCorners(legs);
+    if (!isRound || (!areRound.empty() && areRound.size() != isRound->size())) return;
+    areRound.resize(isRound->size());
+    for (std::size_t i = 0; i < isRound->size(); ++i) areRound[i] = areRound[i] || (*isRound)[i];
+  }
+  for (OwnerArr<GCurve>& riser : risers) {
+    const OwnerArr<GCurve> legs = std::exchange(riser, {});
+    const auto reachBefore = [&](int leg, std::size_t corner) {
+      const bool isSharp =
+          leg > 0 && leg < legs.count() && as<GLine>(legs[leg - 1].get()) && as<GLine>(legs[leg].get());
+      return isSharp && areRound[corner] ? share * std::min(legs[leg - 1]->approxLength(), legs[leg]->approxLength())
+                                         : 0;
+    };
+    std::size_t corner = 0;  // after the next line
+    for (int i = 0; i < legs.count(); ++i) {
+      const auto* line = as<GLine>(legs[i].get());
+      if (!line) {
+        riser.append(legs[i]->copy());
+        continue;
+      }
+      const double length = line->approxLength();
+      double from = 0;
+      for (const double to : {reachBefore(i, corner - 1) / length, 1 - reachBefore(i + 1, corner) / length, 1.})
+        if (to > from)
+          riser.append(makeOwner<GLine>(line->evaluate(std::exchange(from, to), true), line->evaluate(to, true)));
+      ++corner;
+    }
+  }
+}
+
 // See WinderLineInfo::bend. Each leg has steps of its own, so that one lies on each corner, and on the same one of the
 // next riser, however long the legs of the two are.
 std::vector<XYZ> sampleBend(const OwnerArr<GCurve>& legs, int numSteps) {
@@ -104,10 +153,10 @@ class WinderLineFinder {
     constexpr int leastSteps = 8, mostSteps = 16;
     std::vector<OwnerArr<GCurve>> risers;
     int numSteps = leastSteps;
-    for (RiserIterator riser = layout.begin(); !riser.isDone(); ++riser) {
+    for (RiserIterator riser = layout.begin(); !riser.isDone(); ++riser)
       risers.push_back(riser.get() ? findLegs(*riser.get()) : OwnerArr<GCurve>());
-      numSteps = std::clamp(2 * countParts(risers.back()), numSteps, mostSteps);
-    }
+    matchCorners(risers);
+    for (const OwnerArr<GCurve>& legs : risers) numSteps = std::clamp(2 * countParts(legs), numSteps, mostSteps);
     for (const OwnerArr<GCurve>& legs : risers) m_bends.push_back(sampleBend(legs, numSteps));
   }
 

@@ -220,7 +220,8 @@ Arr<UndersideRow> followBentRisers(const Arr<WinderLineInfo>& lines, const Winde
     constexpr double mostShrinking = 0.9;
     for (std::size_t i = 1; i < end.points.size(); ++i) {
       const XYZ along = atHeight(end.points[i] - end.points[i - 1], 0);
-      const double shrinking = vecDot(before.points[i] - before.points[i - 1] - along, along) / vecLengthSqr(along);
+      const XYZ change = before.points[i] - before.points[i - 1] - along;
+      const double shrinking = (vecDot(change, along) + std::abs(vecCross2d(change, along))) / vecLengthSqr(along);
       if (shrinking * distance > mostShrinking) distance = mostShrinking / shrinking;
     }
     UndersideRow row{.piece = piece};

@@ -158,38 +158,13 @@ TEST_F(CastFlights, AreAsDeepUnderBentRisersAsUnderStraightOnes) {
   }
 }
 
-// Four steps on two or three sides of a platform, of which these are the lengths; 0 for none on the right. With a
-// radius, which is that of the platform's corners, their treads are as deep round these. The front of the platform is
-// drawn in two pieces.
-RunSketch drawRoundPlatform(double left, double front, double right, std::optional<double> radius) {
-  RunSketch sketch{.path = polyline({{front / 2, -4, 0}, {front / 2, 0, 0}})};
-  const auto addLine = [](const XYZ& from, const XYZ& to, CurveLoop& lines) {
-    lines.append(makeOwner<GLine>(from, to));
-  };
-  for (int i = 4; i >= 0; --i) {
-    const double around = radius ? *radius + i : 0, near = around - i, far = front - near;
-    addLine({-1. * i, left, 0}, {-1. * i, near, 0}, sketch.risers);
-    if (around > 0) sketch.risers.append(levelArc({near, near, 0}, around, pi, 1.5 * pi));
-    if (i == 0) addLine({near, 0, 0}, {front / 2, 0, 0}, sketch.risers);
-    addLine({i == 0 ? front / 2 : near, -1. * i, 0}, {right > 0 ? far : front, -1. * i, 0}, sketch.risers);
-    if (right > 0 && around > 0) sketch.risers.append(levelArc({far, near, 0}, around, 1.5 * pi, 2 * pi));
-    if (right > 0) addLine({front + i, near, 0}, {front + i, right, 0}, sketch.risers);
-  }
-  addLine({-4, left, 0}, {0, left, 0}, sketch.boundaries);
-  if (right > 0)
-    addLine({front + 4, right, 0}, {front, right, 0}, sketch.boundaries);
-  else
-    addLine({front, -4, 0}, {front, 0, 0}, sketch.boundaries);
-  return sketch;
-}
-
 TEST_F(CastFlights, AreWholeAndEquallyDeepRoundAPlatformOfAnyShape) {
   std::vector<double> depths;  // on an average
   for (const std::optional<double> radius : {std::optional<double>(), std::optional(0.), std::optional(0.7)})
-    for (const double left : {radius ? 2. : 1., 3., 6., 9.})  // the shortest ends before the slope would reach the top
+    for (const double left : {1., 3., 6., 9.})  // the shortest ends before the slope would reach the top
       for (const double right : {0., 6.}) {
         SCOPED_TRACE(testing::Message() << radius.value_or(-1) << " " << left << " " << right);
-        const StairsRun& run = addSketched(drawRoundPlatform(left, 10, right, radius));
+        const StairsRun& run = addSketched(RunSketch::aboutPlatform(left, 10, right, radius));
         expectWhole(run);
         depths.push_back(volumeOf(bodyOf(run)) / computeTopArea(bodyOf(run)));
         edit([&] { document.deleteElementAndChildren(run.getId()); });
