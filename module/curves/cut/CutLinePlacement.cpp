@@ -268,11 +268,44 @@ class CutLinePlacer {
   GLine m_nosing = m_plain, m_base = m_plain;  // the same, and turned by the look; both as adjusted
 };
 
+// Along the nosing, on its tread, where the sides lead towards each other: about a platform all steps may lie on one
+// side of a straight line between its ends. None elsewhere.
+Owner<CurveLoop> followNosingAboutPlatform(const CurveLoop& nosing, double cutHeight, const RunSides& sides) {
+  constexpr double leastTurn = 3 * pi / 4;  // between the ways up at its two ends
+  constexpr double behindNosing = 0.25;     // feet
+  if (nosing.numCurves() == 1 && as<GLine>(nosing.first())) return nullptr;
+  const XYZ start = getCurveLoopEndXYZ(nosing, 0);
+  const bool startsLeft =
+      measureToCutLine(start, *sides.leftOuter.first) < measureToCutLine(start, *sides.rightOuter.first);
+  Owner<CurveLoop> line = offsetCurveLoop(nosing, startsLeft ? -behindNosing : behindNosing, zAxis);
+  if (!line) return nullptr;
+  moveCurveLoopToElevation(line.get(), cutHeight);
+  std::array<XYZ, 2> upwards;
+  for (const int end : {0, 1}) {
+    GCurve& curve = end ? *line->last() : *line->first();
+    const XYZ point = curve.getEnd(end), outwards = curve.unitTangent(end, true) * (end ? 1 : -1);
+    const CurveLoopPair& side = startsLeft == (end == 0) ? sides.leftOuter : sides.rightOuter;
+    const CurveLoop beyond = loopOfLine({point, point + outwards});
+    const auto crossing = intersectLoopWithLoopPair(beyond, side, false, !side.first->isOpen());
+    if (!crossing) return nullptr;
+    upwards[end] = crossing->onPlanLoop.getCurve()->unitTangent(crossing->onPlanLoop.param);
+    const XYZ onSide = crossing->onLoop.getPoint();
+    if (auto* straight = as<GLine>(&curve))
+      straight->setEnd(end, onSide);
+    else if (vecDot(onSide - point, outwards) > vertexTolerance)
+      end ? line->append(makeOwner<GLine>(point, onSide)) : line->prepend(makeOwner<GLine>(onSide, point));
+  }
+  if (startsLeft) line->flip();
+  return vecDot(upwards[0], upwards[1]) < std::cos(leastTurn) ? std::move(line) : nullptr;
+}
+
 }  // namespace
 
 PlacedCutLines placeCutLines(const CurveLoop& nosing, double cutHeight, const RunSides& sides,
                              const CutLineLook& look) {
   const auto [start, end] = getCurveLoopEndXYZs(nosing);
+  if (Owner<CurveLoop> bent = followNosingAboutPlatform(nosing, cutHeight, sides))
+    return {std::move(bent), nullptr, true};
   return CutLinePlacer(GLine(atHeight(start, cutHeight), atHeight(end, cutHeight)), sides, look).buildCutLines();
 }
 

@@ -19,7 +19,7 @@ struct CutLineLook {
 // Each runs from the right to the left of the run.
 struct PlacedCutLines {
   Owner<CurveLoop> primary, secondary;
-  bool isPlain = false;  // there was no room for the look: one straight line along the nosing
+  bool isPlain = false;  // there was no room for the look: one line along the nosing, bent only about a platform
 };
 
 // The lines at the cut height, about the middle of the nosing. They are shifted or turned as far as it takes to cross

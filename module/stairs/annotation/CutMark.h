@@ -23,7 +23,8 @@ class CutMark {
   const CutMarkType* getCutMarkType() const { return m_type; }  // may be null
   bool isDoubleCutLine() const;
 
-  // Null for a line that it does not have. With its symbol, and as one straight line between the same ends.
+  // Null for a line that it does not have. With its symbol, and as one straight line between the same ends. One that
+  // follows a bent nosing has no symbol, and is the same in both.
   const CurveLoop* getCutLine(CutLine::Enum which) const { return (which ? m_lines.secondary : m_lines.primary).get(); }
   const CurveLoop* getStraightCutLine(CutLine::Enum which) const { return m_straightLines.at(which).get(); }
   // As they are drawn: reaching beyond the run as far as the type says.

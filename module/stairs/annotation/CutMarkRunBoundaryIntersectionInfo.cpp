@@ -41,20 +41,24 @@ double RunAtMark::getTopTreadElevation() const {
   return !nosings.empty() && nosings.back() ? getCurveLoopHeight(*nosings.back()) : m_run.getTopElevation();
 }
 
+// Of the point that lies farthest from the line, and beside the run rather than past its end: a line about a platform
+// goes on before the top of the sides.
 std::optional<PlaceAtCutLine> RunAtMark::findPlace(const CurveLoop& curves, const CurveLoop& cutLine,
                                                    CutLine::Enum line) const {
-  double farthest = vertexTolerance;
-  std::optional<XYZ> spot;
+  std::optional<PlaceAtCutLine> found;
+  if (m_sides[line].empty()) return found;
+  double farthest = 0;
   for (const Owner<GCurve>& curve : curves.getCurveArray())
     for (const double along : {0., 0.5, 1.}) {
       const XYZ point = curve->evaluate(along, true);
-      if (const double distance = measureToCutLine(point, cutLine); distance > farthest) {
-        farthest = distance;
-        spot = point;
-      }
+      const double distance = measureToCutLine(point, cutLine);
+      if (distance <= vertexTolerance || (found && !found->pastEnd && distance <= farthest)) continue;
+      const PlaceAtCutLine place = findPlaceAtCutLine(point, m_sides[line], cutLine);
+      if (found && std::pair(!place.pastEnd, distance) <= std::pair(!found->pastEnd, farthest)) continue;
+      farthest = distance;
+      found = place;
     }
-  return spot && !m_sides[line].empty() ? std::optional(findPlaceAtCutLine(*spot, m_sides[line], cutLine))
-                                        : std::nullopt;
+  return found;
 }
 
 bool RunAtMark::reachesTurnOfLine(const CurveLoop& curves, const CurveLoop& cutLine, CutLine::Enum line) const {

@@ -54,7 +54,7 @@ std::string findFlaws(const Drawing& drawing) {
 }
 
 // With a single cut line every line is drawn, below or above, and the walking surface grows with the cut.
-void expectSoundPlans(StairsElement& stairs, double step, bool overlapsItself = false) {
+void expectSoundPlans(StairsElement& stairs, double step, bool overlapsItself = false, double longestMark = 9.5) {
   DBViewPlan& plan = addPlan(*stairs.getDocument(), stairs.getBaseLevelId());
   setCutHeight(plan, 20);
   const Drawing whole(plan);
@@ -80,7 +80,7 @@ void expectSoundPlans(StairsElement& stairs, double step, bool overlapsItself = 
     EXPECT_NEAR(drawing.areaOf(Category::supports.below), share * whole.areaOf(Category::supports.below),
                 0.2 * whole.areaOf(Category::supports.below));
     EXPECT_GT(drawing.lengthOf({Category::cutMarks.below}), 3);
-    EXPECT_LT(drawing.lengthOf({Category::cutMarks.below}), 9.5);
+    EXPECT_LT(drawing.lengthOf({Category::cutMarks.below}), longestMark);
     areaBefore = area;
   }
 }
@@ -119,9 +119,9 @@ struct ShapedPlan : ShapedRunsTest {
     setCutHeight(plan, cutHeight);
     return Drawing(plan);
   }
-  void expectSound(double step, bool overlapsItself = false) {
+  void expectSound(double step, bool overlapsItself = false, double longestMark = 9.5) {
     ASSERT_EQ(scope->commit(), ErrCode::ok);
-    expectSoundPlans(*stairs, step, overlapsItself);
+    expectSoundPlans(*stairs, step, overlapsItself, longestMark);
   }
 };
 
@@ -310,6 +310,25 @@ INSTANTIATE_TEST_SUITE_P(, OutlineFill,
 TEST_F(ShapedPlan, OfASketchedRun) {
   addSketched(RunSketch::flared(8));
   expectSound(1);
+}
+
+RunSketch drawHalfRound() {
+  RunSketch sketch{.path = polyline({{0, 8, 0}, {0, 4, 0}})};
+  for (const double side : {-1, 1})
+    sketch.boundaries.append(makeOwner<GLine>(XYZ(8 * side, 0, 0), XYZ(4 * side, 0, 0)));
+  for (const double radius : {8, 7, 6, 5, 4}) sketch.risers.append(levelArc({}, radius, 0, pi));
+  return sketch;
+}
+
+// There a straight line between the ends of a nosing lies beside all treads.
+TEST_F(ShapedPlan, OfStepsAboutAPlatformIsCutAlongANosing) {
+  for (const RunSketch& sketch :
+       {RunSketch::aboutPlatform(6, 10, 6, 0.7), RunSketch::aboutPlatform(3, 10, 8, {}), drawHalfRound()}) {
+    const StairsRun& run = addSketched(sketch);
+    expectSound(0.9, false, 40);
+    scope->start(stairs->getId());
+    edit([&] { document.deleteElementAndChildren(run.getId()); });
+  }
 }
 
 TEST(Plan, LeavesOutWhatLiesBetweenTwoCutLines) {
