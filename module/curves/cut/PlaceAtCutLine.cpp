@@ -29,7 +29,18 @@ XYZ getMeanUpwardsAt(const CurveLoop& side, int curve, double share) {
   return upwards + getUpwardsAt(*side.getCurve((beside + count) % count), 1 - share);
 }
 
-void findFootOnSide(const XYZ& point, const SideAtCutLine& side, int sign, Foot& nearest) {
+// The way into the run at its bottom or out of it at its top is square to the line between its corners: past a riser
+// that bends, or lies aslant, its sides lead elsewhere.
+XYZ findWayThroughEnd(std::span<const SideAtCutLine> sides, std::size_t end) {
+  const auto cornerOf = [&](const SideAtCutLine& side) { return getCurveLoopEndXYZs(*side.getSide().second)[end]; };
+  const XYZ across = atHeight(cornerOf(sides.back()) - cornerOf(sides.front()), 0);
+  if (vecLength(across) > drawingTolerance) return asUnitOrZero(vecCross(zAxis, across));
+  const CurveLoop& side = *sides.front().getSide().second;
+  return getUpwardsAt(end == 0 ? *side.first() : *side.last(), static_cast<double>(end));
+}
+
+void findFootOnSide(const XYZ& point, const SideAtCutLine& side, int sign, const std::array<XYZ, 2>& waysThroughEnds,
+                    Foot& nearest) {
   const CurveLoop& spatial = *side.getSide().second;
   const int last = spatial.numCurves() - 1;
   const bool hasEnds = spatial.isOpen();
@@ -46,11 +57,12 @@ void findFootOnSide(const XYZ& point, const SideAtCutLine& side, int sign, Foot&
       foot.way = side.getWayTo(i, share);
       foot.upwards = getUpwardsAt(curve, share);
       const XYZ away = point - foot.point, inwards = vecCross(getMeanUpwardsAt(spatial, i, share), zAxis) * sign;
-      const double ahead = vecDot(foot.upwards, away);
+      const bool isAtBottom = hasEnds && i == 0 && share <= 0, isAtTop = hasEnds && i == last && share >= 1;
+      const double ahead = vecDot(isAtBottom || isAtTop ? waysThroughEnds[isAtTop] : foot.upwards, away);
       foot.distance = vecLength2d(away);
       foot.climb = std::abs(away.z);
-      if (hasEnds && i == 0 && share <= 0 && ahead < vertexTolerance) foot.pastEnd = -1;
-      if (hasEnds && i == last && share >= 1 && ahead > -vertexTolerance) foot.pastEnd = 1;
+      if (isAtBottom && ahead < vertexTolerance) foot.pastEnd = -1;
+      if (isAtTop && ahead > -vertexTolerance) foot.pastEnd = 1;
       foot.isOutside = vecDot(inwards, away) < 0 || (foot.pastEnd && std::abs(ahead) > vertexTolerance);
       if (foot.isNearerThan(nearest)) nearest = foot;
     }
@@ -109,8 +121,10 @@ bool PlaceAtCutLine::isNearerThan(const PlaceAtCutLine& other) const {
 // back to the other part of the run.
 PlaceAtCutLine findPlaceAtCutLine(const XYZ& point, std::span<const SideAtCutLine> sides, const CurveLoop& line) {
   Foot foot;
-  for (int sign = 1; const SideAtCutLine& side : sides) findFootOnSide(point, side, std::exchange(sign, -1), foot);
-  if (!foot.side) return foot;
+  if (sides.empty()) return foot;
+  const std::array waysThroughEnds{findWayThroughEnd(sides, 0), findWayThroughEnd(sides, 1)};
+  for (int sign = 1; const SideAtCutLine& side : sides)
+    findFootOnSide(point, side, std::exchange(sign, -1), waysThroughEnds, foot);
 
   const double fromMark = foot.way - foot.side->getWayToMark(),
                besideMark = vecLength2d(foot.point - foot.side->getMark());

@@ -54,6 +54,20 @@ TEST(PlaceAtCutLine, IsToldWhereTheLineEndsInACornerOfTheRun) {
                {{"on the treads", {0.001, 1.9, 0}, false}, {"on the treads", {0.1, 1.95, 0}, true}});
 }
 
+// Steps on an arc round a stage, one way up or the other. Halfway between the sides they lie before the start of both,
+// or past their ends.
+TEST(PlaceAtCutLine, IsToldInTheMiddleOfStepsThatBendFarBack) {
+  const auto at = [](double radius, double angle, double height) {
+    return XYZ(radius * std::cos(angle), radius * std::sin(angle), height);
+  };
+  expectPlaces({pairOf({at(8, 2.3, 0), at(10, 2.3, 2)}), pairOf({at(8, 0.7, 0), at(10, 0.7, 2)})},
+               polyline({at(8.8, 0.7, 0.6), at(8.2, 2.3, 0.6)}),
+               {{"on the first step", at(8.1, 0.72, 0), false}, {"on the last step", at(9.8, 1.5, 2), true}});
+  expectPlaces({pairOf({at(10, 0.7, 0), at(8, 0.7, 2)}), pairOf({at(10, 2.3, 0), at(8, 2.3, 2)})},
+               polyline({at(8.8, 2.3, 1.4), at(8.2, 0.7, 1.4)}),
+               {{"on the first step", at(9.8, 1.5, 0), false}, {"on the last step", at(8.1, 2.28, 2), true}});
+}
+
 // The outline of a landing has it to its right.
 TEST(PlaceAtCutLine, LiesOutsideBeyondASharpCornerAndInsideBehindOneThatTurnsBack) {
   const std::vector<XYZ> corners{{0, 0, 0}, {10, 4, 0}, {10, -4, 0}, {2, -1, 0}, {-4, -6, 0}};
