@@ -286,6 +286,7 @@ void CurveDriver::setCurve(Owner<GCurve> curve, const MovePickPredicate& moved, 
   m_element.followSketchPlane();
   if (!replaceCurve(std::move(curve), change) || !m_element.getDocument()) return;
   if (const auto* joins = m_element.getCell<MultiPlaneJoinData>()) return joins->postJoinsThatCameApart();
+  slideCorners(moved);
   for (int end : {0, 1}) {
     const XYZ point = m_curve->getEnd(end);
     const Arr<EndInfo> joint = getElemsAtControlJoin(end);
@@ -294,11 +295,32 @@ void CurveDriver::setCurve(Owner<GCurve> curve, const MovePickPredicate& moved, 
       if (!other || other == &m_element || moved.isPicked(joined.id)) continue;
       if (joined.end == EndInfo::inside) {
         if (!other->passesThrough(point)) m_element.stopRestingOn(end, joined.id);
-      } else if (!other->m_driver.moveEnd(joined.end, point)) {
+      } else if (other->m_driver.moveEnd(joined.end, point)) {
+        other->m_driver.takeRestingEndsAlong(moved);
+      } else {
         other->leaveJoint(joined.end);
       }
     }
   }
+  takeRestingEndsAlong(moved);
+}
+
+void CurveDriver::slideCorners(const MovePickPredicate& moved) {
+  for (const int end : {0, 1}) {
+    const Arr<EndInfo> joint = getElemsAtControlJoin(end);
+    for (const EndInfo& joined : joint) {
+      auto* other = m_element.getOther<CurveElem>(joined.id);
+      if (joined.end != EndInfo::inside || !other || moved.isPicked(joined.id)) continue;
+      for (const int itsEnd : {0, 1}) {
+        if (!other->m_driver.isAttachedAtEndToOtherControl(itsEnd, m_element.getId(), EndInfo::inside)) continue;
+        const auto corner = intersectCurvesNearPnt(*m_curve, *other->getGeomCurve(), m_curve->getEnd(end));
+        if (corner && moveEnd(end, corner->point)) other->m_driver.moveEnd(itsEnd, corner->point);
+      }
+    }
+  }
+}
+
+void CurveDriver::takeRestingEndsAlong(const MovePickPredicate& moved) {
   for (const auto& [other, end] : m_element.getRestingEnds()) {
     if (moved.isPicked(other->getId())) continue;
     const std::optional<XYZ> rest = findRest(*other->getGeomCurve(), end, *m_curve);
@@ -345,6 +367,9 @@ void setCurveEndParam(CurveElem& element, int end, double param) {
 }
 
 void setLineEnds(CurveElem& element, const XYZ& start, const XYZ& end) {
+  const GCurve* curve = element.getGeomCurve();
+  const bool isReversed = curve && vecAlmostEqual(curve->getEnd(0), end) && vecAlmostEqual(curve->getEnd(1), start);
+  if (isReversed) element.flipCurveWithJoins();
   element.getCurveDriverForWrite()->setCurve(makeOwner<GLine>(start, end));
 }
 

@@ -48,6 +48,9 @@ class CurveDriver {
   friend Err autoJoin(ADocument* document, bool, const Arr<ElementId>& curves, bool);
   bool replaceCurve(Owner<GCurve> curve, CurveChange change = CurveChange::Driven);
   bool moveEnd(int end, const XYZ& point);
+  void takeRestingEndsAlong(const MovePickPredicate& moved);
+  // Of two curves whose ends rest on each other each keeps its direction, and their corner lies where they cross.
+  void slideCorners(const MovePickPredicate& moved);
 
   CurveElem& m_element;
   Owner<GCurve> m_curve;

@@ -60,6 +60,23 @@ ElementId StairsRunAndLandingSketchHelper::getSketchId(int) const { return getSt
 
 ResourceId StairsRunAndLandingSketchHelper::getSketchBasedElementNameIDS() const { return {"ID_STAIRS_RUN", 50078}; }
 
+std::vector<CurveElem*> StairsRunAndLandingSketchHelper::findLines(const Sketch& sketch, int type) {
+  std::vector<CurveElem*> lines;
+  for (const ElementId id : sketch.getAllElements())
+    if (CurveElem* line = sketch.getCurveElem(id);
+        line && line->getGeomCurve() && StairsCurveData::getStairsCurveType(*line) == type)
+      lines.push_back(line);
+  return lines;
+}
+
+void StairsRunAndLandingSketchHelper::startEditingUpdate() {
+  const Sketch* sketch = getSketch();
+  if (!sketch) return;
+  Arr<ElementId> boundary;
+  for (const CurveElem* line : findLines(*sketch, StairsCurveData::Boundary)) boundary.append(line->getId());
+  autoJoin(sketch->getDocument(), true, boundary);
+}
+
 void StairsRunAndLandingSketchHelper::endEditingUpdate(ADocument* document, bool remakeSupports) {
   StairsRunAndLanding* component = getStairsRunAndLanding();
   if (!document || !component) return;

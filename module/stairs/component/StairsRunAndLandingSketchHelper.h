@@ -15,6 +15,8 @@ class StairsRunAndLandingSketchHelper : public SketchHelper {
   bool forceSketchRegen() const override { return true; }
   void getParamSetKeyData(bool& usesCategory) const override { usesCategory = true; }
   void getSketchPlanePatchInfoImpl(int, SketchPlanePatchInfo& info) const override { info = {}; }
+  // Boundary lines that were not drawn with the tools only touch. Joined, they stay together when the user moves one.
+  void startEditingUpdate() override;
   // A sketched run without a path gets a straight one from its first to its last riser.
   void endEditingUpdate(ADocument* document, bool remakeSupports) override;
   // Every curve that is drawn starts as a riser.
@@ -22,4 +24,7 @@ class StairsRunAndLandingSketchHelper : public SketchHelper {
   // Lines and arcs, but no full circles.
   TrueFalseMaybe::Enum allowCurveType_SH_impl(ElementId curve, CurveType type, bool isBound,
                                               ResourceId* message) const override;
+
+ protected:
+  static std::vector<CurveElem*> findLines(const Sketch& sketch, int type);  // one of StairsCurveData
 };

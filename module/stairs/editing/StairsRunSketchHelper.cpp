@@ -31,12 +31,27 @@ class StairsRunSketchHelper : public StairsRunAndLandingSketchHelper {
 
   ResourceId getSketchBasedElementNameIDS() const override { return {"IDS_STAIRS_RUNS", 50022}; }
 
-  // The path, which often nobody drew, must end on the outer risers. It stays on them when the user moves one.
+  // Where lines only touch, they stay together too when the user moves one: the outer risers and the ends of the sides,
+  // the pieces of a bent riser, and the path, which often nobody drew, and the outer risers.
   void startEditingUpdate() override {
+    StairsRunAndLandingSketchHelper::startEditingUpdate();
     const Sketch* sketch = getSketch();
     if (!sketch) return;
     const std::vector<CurveElem*> path = findLines(*sketch, StairsCurveData::StairsPath),
-                                  risers = findLines(*sketch, StairsCurveData::Riser);
+                                  risers = findLines(*sketch, StairsCurveData::Riser),
+                                  sides = findLines(*sketch, StairsCurveData::Boundary);
+    forEachMeeting(sides, risers, [](CurveElem& side, int end, CurveElem& riser, int itsEnd) {
+      side.attachToElem(end, riser, EndInfo::inside);
+      riser.attachToElem(itsEnd, side, EndInfo::inside);
+    });
+    forEachMeeting(risers, risers, [&](CurveElem& piece, int end, CurveElem& next, int itsEnd) {
+      // Different risers may meet on a side.
+      const XYZ point = piece.getGeomCurve()->getEnd(end);
+      if (std::ranges::none_of(sides, [&](const CurveElem* side) {
+            return side->getGeomCurve()->closestPoint(point, false).distance <= drawingTolerance;
+          }))
+        piece.attachToElem(end, next, itsEnd);
+    });
     for (CurveElem* line : path)
       for (const int end : {0, 1}) {
         const XYZ point = line->getGeomCurve()->getEnd(end);
@@ -46,8 +61,11 @@ class StairsRunSketchHelper : public StairsRunAndLandingSketchHelper {
         };
         if (std::ranges::any_of(path, goesOnAt) || !line->getCurveDriver()->getElemsAtControlJoin(end).empty())
           continue;
-        for (CurveElem* riser : risers)
-          if (line->attachToElem(end, *riser, EndInfo::inside) == ErrCode::ok) break;
+        const auto joins = [&](CurveElem* riser) {
+          return std::ranges::any_of(std::array{0, 1, EndInfo::inside},
+                                     [&](int place) { return line->attachToElem(end, *riser, place) == ErrCode::ok; });
+        };
+        std::ranges::find_if(risers, joins);
       }
   }
 
@@ -67,13 +85,20 @@ class StairsRunSketchHelper : public StairsRunAndLandingSketchHelper {
   }
 
  private:
-  static std::vector<CurveElem*> findLines(const Sketch& sketch, int type) {
-    std::vector<CurveElem*> lines;
-    for (const ElementId id : sketch.getAllElements())
-      if (CurveElem* line = sketch.getCurveElem(id);
-          line && line->getGeomCurve() && StairsCurveData::getStairsCurveType(*line) == type)
-        lines.push_back(line);
-    return lines;
+  // Of loose ends.
+  template <class Join>
+  static void forEachMeeting(const std::vector<CurveElem*>& lines, const std::vector<CurveElem*>& others,
+                             const Join& join) {
+    const auto isLoose = [](const CurveElem* line, int end) {
+      return line->getCurveDriver()->getElemsAtControlJoin(end).empty();
+    };
+    for (CurveElem* line : lines)
+      for (const int end : {0, 1})
+        for (CurveElem* other : others)
+          for (const int itsEnd : {0, 1})
+            if (line != other && isLoose(line, end) && isLoose(other, itsEnd) &&
+                coincideInPlan(line->getGeomCurve()->getEnd(end), other->getGeomCurve()->getEnd(itsEnd)))
+              join(*line, end, *other, itsEnd);
   }
 
   // Posts what is wrong with it. A run without a path gets one when the edit ends.

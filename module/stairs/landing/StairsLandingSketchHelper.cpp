@@ -29,30 +29,16 @@ class StairsLandingSketchHelper : public StairsRunAndLandingSketchHelper {
     return index == 0 ? getStairsRunAndLanding()->getSketchId() : invalidElementId;
   }
 
-  // Edges that were not drawn with the tools only touch. Joined, they stay together when the user moves one.
-  void startEditingUpdate() override {
-    if (const Sketch* sketch = getSketch()) autoJoin(sketch->getDocument(), true, findBoundary(*sketch));
-  }
-
   Err validateSketch(const Sketch& sketch, Arr<GeomRef>*, FailureDefinitionId* failure) const override {
     OwnerArr<GCurve> boundary;
-    for (ElementId id : findBoundary(sketch)) boundary.append(sketch.getCurveElem(id)->getGeomCurve()->copy());
+    for (const CurveElem* edge : findLines(sketch, StairsCurveData::Boundary))
+      boundary.append(edge->getGeomCurve()->copy());
     OwnerArr<CurveLoop> loops;
     const bool hasLoop =
         getCurveLoopsFromCurves(boundary, loops) == ErrCode::ok && !loops.empty() && !loops[0]->isOpen();
     if (hasLoop && loops.count() == 1) return ErrCode::ok;
     if (failure) *failure = hasLoop ? SketchFailures::LandingTwoManyLoops : SketchFailures::LandingNotEnoughBdryCurves;
     return ErrCode::failed;
-  }
-
- private:
-  static Arr<ElementId> findBoundary(const Sketch& sketch) {
-    Arr<ElementId> lines;
-    for (ElementId id : sketch.getAllElements())
-      if (const CurveElem* line = sketch.getCurveElem(id);
-          line && line->getGeomCurve() && StairsCurveData::getStairsCurveType(*line) == StairsCurveData::Boundary)
-        lines.append(id);
-    return lines;
   }
 };
 RUNTIME_CLASS_TEST_ONLY(StairsLandingSketchHelper)

@@ -92,6 +92,14 @@ TEST(CurveJoint, ALineThatRestsInsideACurveKeepsItsOwnLine) {
   EXPECT_EQ(jointSize(post, 0), 0u);
 }
 
+TEST(CurveJoint, ALineThatIsDrawnFromItsOtherEndLeavesEachJointAtItsPoint) {
+  SquareOnLevel square;
+  CDUtil::setLineEnds(square.side(1), {10, 10, 0}, {10, 0, 0});
+  EXPECT_EQ(square.end(0), XYZ(10, 0, 0));
+  CDUtil::setLineEnds(square.side(1), {10, 10, 0}, {12, 0, 0});
+  EXPECT_EQ(square.end(0), XYZ(12, 0, 0));
+}
+
 TEST(CurveJoint, ACurveThatWouldVanishLeavesTheJoint) {
   SquareOnLevel square;
   CDUtil::setLineEnds(square.side(1), {0, 0, 0}, {10, 10, 0});  // onto the start of side 0

@@ -163,6 +163,42 @@ TEST_F(SketchedRunTest, ItsLinesAreMovedOneAfterAnother) {
   EXPECT_EQ(show(riserEndsOf(run).back()[0]), "(6.5,1.5,0)");
 }
 
+// A caller drew them, so that they only touch.
+TEST_F(SketchedRunTest, TheOtherLinesFollowOneThatIsMovedInItsSketch) {
+  StairsRun &straight = addSketched(withLanding()), &flared = addSketched(RunSketch::flared(4));
+  const struct {
+    const char* name;
+    StairsRun& run;
+    int line;
+    XYZ way;
+    int riser;
+    const char* itsEnds;
+  } cases[] = {{"the middle of a side", straight, 1, {0, 0.2, 0}, 2, "(2,1.7,0)(2,-1.5,0)"},
+               {"the end of a side", straight, 0, {-0.1, 0.2, 0}, 0, "(0,1.7,0)(0,-1.5,0)"},
+               {"an outer riser", straight, 11, {0.2, 0, 0}, 5, "(6.2,1.5,0)(6.2,-1.5,0)"},
+               {"a piece of a bent riser", flared, 4, {0.2, 0, 0}, 1, "(1,2.0156,0)(1.2,-1.5,0)"},
+               {"a whole side", flared, 1, {0, -0.2, 0}, 4, "(4,1.5,0)(4,-1.7,0)"}};
+  for (const auto& c : cases) {
+    const auto tellEnds = [&] {
+      const auto ends = riserEndsOf(c.run);
+      return show(ends[static_cast<std::size_t>(c.riser)][0]) + show(ends[static_cast<std::size_t>(c.riser)][1]);
+    };
+    const std::string before = tellEnds();
+    const std::size_t numRisers = riserEndsOf(c.run).size();
+    for (const XYZ& way : {c.way, -c.way}) {
+      edit([&] {
+        Sketch& sketch = *document.get<Sketch>(c.run.getSketchId());
+        sketch.startEditing();
+        EXPECT_EQ(transformElements(document, {sketch.getAllElements()[c.line]}, {.origin = way}), ErrCode::ok);
+        EXPECT_EQ(sketch.finishEditing(), ErrCode::ok) << c.name;
+      });
+      EXPECT_EQ(tellEnds(), way == c.way ? c.itsEnds : before) << c.name;
+      EXPECT_EQ(riserEndsOf(c.run).size(), numRisers) << c.name;
+      EXPECT_EQ(findFaults(document), "") << c.name;
+    }
+  }
+}
+
 TEST_F(SketchedRunTest, ItsPathStaysOnTheOuterRisersThatAreMoved) {
   const StairsRun& run = addSketched(withLanding());
   for (const double inwards : {0.1, -0.1})
