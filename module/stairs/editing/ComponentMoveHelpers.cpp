@@ -1,6 +1,7 @@
 // What may be moved or turned of a run or landing, and how a transform reaches it or one of its handles.
 #include "Orbisk/Face.h"
 #include "Tarvek/Vectors.h"
+#include "curves/DrawnCurves.h"
 #include "frame/AscendraFailures.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
@@ -15,6 +16,26 @@
 #include "stairs/run/spiral/StairsSpiralRunCell.h"
 
 namespace {
+
+const GCurve* findJoinedRiser(const StairsLanding& landing, const StairsLogicJoin& join) {
+  const auto* run = landing.getOther<StairsRun>(join.getPeerElementId());
+  if (!run) return nullptr;
+  const bool isStart = join.getPeerJoinEndType() == StairsComponentLogicJoinEndType::ET_RunStart;
+  return isStart ? run->getStartRiser2D() : run->getEndRiser2D();
+}
+
+bool endsOnMirrorLine(const GCurve* riser, const Trf& mirror) {
+  if (!riser) return false;
+  const XYZ middle = riser->evaluate(0.5, true);
+  return vecLength2d(mirror.transformPoint(middle) - middle) < riser->approxLength();
+}
+
+// The mirror image of its run would lie in the same way.
+bool liesAlongMirrorLine(const GCurve* riser, const Trf& mirror) {
+  if (!endsOnMirrorLine(riser, mirror)) return false;
+  const XYZ across = riser->getEnd(1) - riser->getEnd(0);
+  return findDrawnSense(mirror.transformVector(across), across, riser->approxLength()) == -1;
+}
 
 class StairsRunMoveHelper : public StairsRunAndLandingMoveHelper {
  public:
@@ -60,15 +81,22 @@ class StairsRunMoveHelper : public StairsRunAndLandingMoveHelper {
   StairsRun& run() const { return static_cast<StairsRun&>(component()); }
 
   // An automatic landing of which all runs move goes along in plan, with the first of them: the edges that it was given
-  // would stay behind.
+  // would stay behind. So does one that turns to the other side of a run that stays, when the next one is mirrored.
   Err takeLandingsAlong(Trf trf, const MovePickPredicate& moved) const {
     trf.origin.z = 0;
+    bool mirrors = false;
+    trf.isConformal(&mirrors);
     const auto isPicked = [&](const StairsLogicJoin& join) { return moved.isPicked(join.getPeerElementId()); };
     for (const StairsLogicJoin& join : run().getLogicJoinInfo().getAllJoins()) {
       auto* landing = run().getOther<StairsLanding>(join.getPeerElementId());
       if (!landing || !landing->getIsAutomatic() || isPicked(join)) continue;
       const StairsLogicJoinArray& joins = landing->getLogicJoinInfo().getAllJoins();
-      if (joins[0].getPeerElementId() != run().getId() || !std::ranges::all_of(joins, isPicked)) continue;
+      const auto goesAlong = [&](const StairsLogicJoin& other) {
+        return isPicked(other) || (mirrors && liesAlongMirrorLine(findJoinedRiser(*landing, other), trf));
+      };
+      if (std::ranges::find_if(joins, isPicked)->getPeerElementId() != run().getId() ||
+          !std::ranges::all_of(joins, goesAlong))
+        continue;
       if (const Err err = landing->transform_(&trf, moved, nullptr)) return err;
     }
     return ErrCode::ok;
@@ -177,22 +205,13 @@ class StairsLandingMoveHelper : public StairsRunAndLandingMoveHelper {
     const auto goesWith = [&](const StairsLogicJoin& join) {
       if (moved.isPicked(join.getPeerElementId())) return true;
       const auto* peer = landing().getOther<StairsRunAndLanding>(join.getPeerElementId());
-      return peer && (mirrors ? endsOnMirrorLine(join, trf) : peer->getLogicJoinInfo().getNumOfJoins() == 1);
+      return peer && (mirrors ? endsOnMirrorLine(findJoinedRiser(landing(), join), trf)
+                              : peer->getLogicJoinInfo().getNumOfJoins() == 1);
     };
     const StairsLogicJoinArray& joins = landing().getLogicJoinInfo().getAllJoins();
     if (mirrors) return std::ranges::all_of(joins, goesWith);
     const bool rises = std::abs(trf.origin.z) > almostZero;
     return rises || landing().isUShape() || std::ranges::any_of(joins, goesWith);
-  }
-
-  bool endsOnMirrorLine(const StairsLogicJoin& join, const Trf& mirror) const {
-    const auto* run = landing().getOther<StairsRun>(join.getPeerElementId());
-    if (!run) return false;
-    const bool isStart = join.getPeerJoinEndType() == StairsComponentLogicJoinEndType::ET_RunStart;
-    const GCurve* riser = isStart ? run->getStartRiser2D() : run->getEndRiser2D();
-    if (!riser) return false;
-    const XYZ middle = riser->evaluate(0.5, true);
-    return vecLength2d(mirror.transformPoint(middle) - middle) < riser->approxLength();
   }
 };
 

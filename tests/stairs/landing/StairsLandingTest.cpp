@@ -142,13 +142,12 @@ TEST(LandingOfAStairs, IsMirroredWithTheFlightThatItLeadsTo) {
     Trf mirror;
     mirror.setToMirror({}, {0, 1, 0});
     const crs::Set<std::string> before = findCorners({}), mirrored = findCorners(mirror);
-    for (const auto& expected : {mirrored, before}) {
-      house.edit([&] {
-        EXPECT_EQ(transformElements(house.document, {house.runs[1], house.landings[0]}, mirror), ErrCode::ok);
-      });
-      EXPECT_EQ(findFaults(house.document), "");
-      EXPECT_EQ(findCorners({}), expected) << way;
-    }
+    for (const ElementIdSet& picked : {ElementIdSet{house.runs[1], house.landings[0]}, {house.runs[1]}})
+      for (const auto& expected : {mirrored, before}) {
+        house.edit([&] { EXPECT_EQ(transformElements(house.document, picked, mirror), ErrCode::ok); });
+        EXPECT_EQ(findFaults(house.document), "");
+        EXPECT_EQ(findCorners({}), expected) << way << " " << picked.size();
+      }
   }
 }
 
