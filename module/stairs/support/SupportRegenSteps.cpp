@@ -72,10 +72,19 @@ class UpdateSupportEndJoinRegenStep : public SupportRegenStep {
           .step(landing->getLandingRiserRecognitionGStep());
     else
       parents.kinds(hostId, {runLayout});
-    // Where the path goes on is known only when the components beside the host have theirs.
-    for (const StairsLogicJoin& join : support.getHostComponent()->getLogicJoinInfo().getAllJoins())
-      if (const auto* peer = support.getOther<StairsRunAndLanding>(join.getPeerElementId()))
-        parents.step(peer->getSupportPathGStep());
+    // Where the path goes on is known only when the components beside the host have theirs. Round an inner corner of a
+    // landing it goes on in the next run.
+    const auto addPathsBeside = [&](const StairsRunAndLanding& component, const auto& add) {
+      for (const StairsLogicJoin& join : component.getLogicJoinInfo().getAllJoins())
+        if (const auto* peer = support.getOther<StairsRunAndLanding>(join.getPeerElementId())) add(*peer);
+    };
+    addPathsBeside(*support.getHostComponent(), [&](const StairsRunAndLanding& peer) {
+      parents.step(peer.getSupportPathGStep());
+      const auto* landing = as<StairsLanding>(&peer);
+      if (!landing) return;
+      parents.step(landing->getLandingRiserRecognitionGStep());
+      addPathsBeside(peer, [&](const StairsRunAndLanding& next) { parents.step(next.getSupportPathGStep()); });
+    });
     for (const int end : {0, 1})
       if (const JoinedSupport joined = support.getJoinedSupportAtEndRegardlessOfShortness(end))
         addPlaceOf(*joined.support);

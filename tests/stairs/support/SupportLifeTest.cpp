@@ -432,6 +432,32 @@ TEST_F(LandingSupports, TheyStayBesideALandingHalfwayUpAFlippedStairs) {
   EXPECT_EQ(landing->getStringerArr().count(), 4);
 }
 
+// At the inner corner of a landing two runs touch, and the side of one goes on in that of the other.
+TEST_F(LandingSupports, OneBesideADeletedOneStaysFreeWhenTheStairsIsFlipped) {
+  const double width = 3, half = width / 2;
+  std::vector<StairsRun*> runs;
+  const auto add = [&](const XYZ& from, const XYZ& to) {
+    const double bottom = runs.empty() ? 0 : runs.back()->getTopElevation();
+    runs.push_back(&addRun(atHeight(from, bottom), atHeight(to, bottom)));
+    edit([&] { runs.back()->setActualRunWidthForAPI(width); });
+  };
+  add({}, {5, 0, 0});
+  add({5 + half, -half, 0}, {5 + half, -half - 5, 0});
+  add({5, -width - 5, 0}, {0, -width - 5, 0});
+  for (const std::size_t i : {1, 2})
+    edit([&] { StairsLanding::createAutomaticLanding(&document, runs[i - 1]->getId(), runs[i]->getId()); });
+  for (const StairsRun* run : runs) {
+    edit([&] { document.deleteElementAndChildren(run->getSupportsOfSide(1).front()); });
+    edit([&] { stairs->flip(&document); });
+    for (const StairsSupport* one : supportsOf(*stairs))
+      for (const int end : {0, 1})
+        EXPECT_EQ(one->getJoinedSupportAtEndRegardlessOfShortness(end).support,
+                  one->getLogicJoinedSupportAtEnd(end).support);
+    document.undo();
+    document.undo();
+  }
+}
+
 using WinderSupports = ShapedRunsTest;
 
 TEST_F(WinderSupports, ALegKeepsItsOwnWhenItsCornerIsRounded) {
