@@ -60,8 +60,8 @@ MaybeChange changeAnyValue(const Element* element, int choice, const Finder& fin
 const std::vector<Detour>& allDetours() {
   static const std::vector<Detour> all = [] {
     std::vector<Detour> detours;
-    for (const auto& topic : {stairsDetours(), partDetours(), olderDetours(), railingDetours(), railingTypeDetours(),
-                              railDetours(), storeyDetours()})
+    for (const auto& topic : {stairsDetours(), partDetours(), handleDetours(), floorDetours(), olderDetours(),
+                              railingDetours(), railingTypeDetours(), railDetours(), storeyDetours()})
       detours.insert(detours.end(), topic.begin(), topic.end());
     return detours;
   }();

@@ -44,11 +44,15 @@ const std::vector<Detour>& allDetours();
 // -- By topic
 std::vector<Detour> stairsDetours();
 std::vector<Detour> partDetours();
+std::vector<Detour> handleDetours();
+std::vector<Detour> floorDetours();
 std::vector<Detour> olderDetours();
 std::vector<Detour> railingDetours();
 std::vector<Detour> railingTypeDetours();
 std::vector<Detour> railDetours();
 std::vector<Detour> storeyDetours();
+
+void putRailingOnFloor(ADocument& document);  // the first one without a host
 
 // Somebody edits a railing that followed a side of a stairs. It is on its own from then on.
 std::optional<Change> takeRailingFromStairs(const Situation& situation);

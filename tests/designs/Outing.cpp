@@ -93,6 +93,8 @@ Outing::Outing(const Design& design, const ADocument& document)
   if (isRepeated) repeatOnStoreys(*m_document, design);
   if (m_document->all<StairsElement>().count()) annotate(*m_document);
   if (design.railing.hasHandRail) hangHandRails(*m_document);
+  if (design.element == Design::RailingsOnly && design.railing.balusterSpacing < 0.5)
+    edit(*m_document, "floor", [&] { putRailingOnFloor(*m_document); });
   if (design.numRisers % 4 == 0)
     if (const auto change = takeRailingFromStairs({*m_document, design, design.numRisers}))
       edit(*m_document, "railing of its own", [&] { change->make(*m_document); });

@@ -80,6 +80,26 @@ MaybeChange changeType(const Situation& situation) {
       [=](StairsElement& it) { refuseOn(it.changeTypeId(old)); });
 }
 
+// Between precast flights and landings, where the flight ends with a tread.
+MaybeChange cutNotches(const Situation& situation) {
+  const auto* stairs = theStairs(situation);
+  const auto* run = lastRun(situation.document);
+  if (!stairs || !run->isStraightRun() || stairs->getMultistoryStairsId().isValid() ||
+      stairs->getStairsType()->getConstructionMethod() != StairsConstructionMethod::Precast)
+    return {};
+  const auto cut = [type = stairs->getTypeId(), id = run->getId(), begins = run->getBeginWithRiser()](bool notches) {
+    return [=](StairsElement& it) {
+      auto* last = it.getDocument()->get<StairsRun>(id);
+      if (!last) throw RefusedDesign("it is gone");
+      last->setBeginWithRiser(!notches && begins);
+      if (!notches) return refuseOn(it.changeTypeId(type));
+      giveOwnType<StairsType>(
+          it, [](StairsType& own) { own.setGeomUnjoinedEndCutStyle(StairsGeomUnjoinedEndCutStyle::Notch); });
+    };
+  };
+  return change<StairsElement>(stairs, cut(true), cut(false));
+}
+
 // -- Places
 
 MaybeChange moveFlight(const Situation& situation) {
@@ -186,6 +206,7 @@ std::vector<Detour> stairsDetours() {
       {.name = "value of the type of flights", .prepare = changeValueOfType<StairsRun>, .changesNosings = true},
       {"value of the type of landings", changeValueOfType<StairsLanding>},
       {"value of the type of supports", changeValueOfType<StairsSupport>},
+      {"notches", cutNotches, MovesEnds, true},
       {"place of a flight", moveFlight, MovesEnds, true},
       {"top", dragEnd<true>, MovesEnds, true},
       {"foot", dragEnd<false>, MovesEnds, true},
