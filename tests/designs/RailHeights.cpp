@@ -124,7 +124,8 @@ std::optional<RailHeights::Fault> RailHeights::findFaultInFlight(const Nosings& 
   constexpr double narrowTread = 0.6;  // on a straight side only a winder has such
   // On the middle side of a winder the only two treads are alike, however uneven those before and after them are.
   const std::size_t fewest = m_manner.mayRest ? 3 : 4;
-  const bool isEven = flight.size() >= fewest && widest - narrowest < exact && (narrowest > narrowTread || !isStraight);
+  const bool isEven = !m_manner.isWound && flight.size() >= fewest && widest - narrowest < exact &&
+                      (narrowest > narrowTread || !isStraight);
   const double riseBeforeFace = isEven ? m_manner.depthOfFaces * riser / narrowest : 0;
   for (std::size_t i = 0; i < flight.size(); ++i) {
     const Nosing& nosing = flight[i];

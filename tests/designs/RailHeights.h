@@ -21,6 +21,7 @@ class RailHeights {
     bool hasOneSlope = false;  // over the curve, as on older stairs: it leads from the first nosing to the last
     double depthOfFaces = 0;   // by which steps without tread boards begin behind the lines over which the rail leads
     bool mayRest = true;       // without landings the deepest tread is one of a winder, over which the rail climbs
+    bool isWound = false;      // each side begins or ends on a tread that goes on round the corner
   };
   RailHeights(const Treads& treads, double length, int numSamples, Bases bases, const Manner& manner);
   // The first one. Beside the treads a rail is right on a level, unless they lie above it within the headroom. Where it

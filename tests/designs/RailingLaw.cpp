@@ -322,7 +322,8 @@ class RailingInspection {
             .hasOneSlope = older && !older->isARamp(),
             .depthOfFaces = run && !run->hasTread() ? run->getNosingLength() : 0,
             .mayRest =
-                older ? older->isARamp() || older->getNumRuns() > 1 : !stairs || !stairs->getStairsLandings().empty()};
+                older ? older->isARamp() || older->getNumRuns() > 1 : !stairs || !stairs->getStairsLandings().empty(),
+            .isWound = run && runs.size() == 1 && run->isWinderRun()};
   }
 
   void inspectHeights(const Line& line, const Samples& samples, const std::vector<double>& tops) {

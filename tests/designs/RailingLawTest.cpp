@@ -2,6 +2,9 @@
 #include "TolvaneDB/AUnits.h"
 #include "designs/Building.h"
 #include "designs/RailingLaw.h"
+#include "fixtures/ShapedRuns.h"
+#include "stairs/element/StairsType.h"
+#include "stairs/run/winder/StairsWinderRunCell.h"
 
 namespace {
 
@@ -47,6 +50,33 @@ TEST(RailingLaw, HoldsWhereRailsAreSteepOrCutCorners) {
     design.place.roundedTo = roundedTo / metresPerFoot;
     EXPECT_EQ(findRailingFaults(*build(design)), "");
   }
+}
+
+// The treads of its middle side are even, but not the ones in the corners, past which the rail is as straight as it
+// can.
+TEST(RailingLaw, HoldsOnAWinderWithAnEvenSide) {
+  ADocument document;
+  ElementId ground, upper;
+  edit(document, "house", [&] {
+    addRailingTypes(document, {.railing = {.exists = true, .height = 3, .balusterSpacing = 1}});
+    StairsUtils::ensureStairsRelatedTypesExist(&document);
+    for (const StairsType* type : document.all<StairsType>())
+      if (type->getConstructionMethod() == StairsConstructionMethod::CastInPlace)
+        getSymbolIdMgrForWrite(&document)->setDefaultElementTypeId(TypeKinds::stairs.group, type->getId());
+    ground = document.addElement(makeOwner<Level>(&document, 0.));
+    upper = document.addElement(makeOwner<Level>(&document, 9.));
+  });
+  StairsEditScope scope(&document, "stairs");
+  const StairsElement& stairs = *document.get<StairsElement>(scope.start(ground, upper));
+  edit(document, "winder", [&] {
+    StairsRun* run = createWinder(stairs, {}, 18, 3, true, StairsWinderStyle::SinglePoint,
+                                  StairsRunLocationPathJustification::Center);
+    document.regenerate();
+    run->setParameterValue(ElementId(WinderParameter::straightStepsAtEnd), IntegerParameterValue(0));
+  });
+  ASSERT_EQ(scope.commit(), ErrCode::ok);
+  ASSERT_EQ(document.all<BaseRailing>().count(), 2);
+  EXPECT_EQ(findRailingFaults(document), "");
 }
 
 // Winders about a post leave the law some room.
