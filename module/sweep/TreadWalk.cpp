@@ -158,6 +158,17 @@ std::array<double, 2> TreadWalk::findProgress(const GCurve& curve, const Stay& s
   return {start.value_or(end.value_or(0)), end.value_or(start.value_or(0))};
 }
 
+TreadWalk::Stay::Way TreadWalk::findWay(int tread, const GCurve& curveOnGround, const XYZ& point) const {
+  if (findPlace(tread, point, drawingTolerance) != WithinState::onBoundary) return Stay::Across;
+  const TreadOutline& outline = m_treads[tread].outline;
+  for (int i = 0; i < std::ssize(outline.risers); ++i)
+    if (const GCurve& edge = *outline.loop->getCurve(i); outline.risers[i] >= 0 &&
+                                                         distanceOnGround(edge, point) < drawingTolerance &&
+                                                         lieOnOneDrawnCarrier(curveOnGround, edge))
+      return Stay::AlongRiser;
+  return Stay::AlongSide;
+}
+
 std::vector<TreadWalk::Stay> TreadWalk::findStays(const GCurve& curve) const {
   const OwnerArr<GCurve> pieces = splitIntoSimplePieces(curve);
   Outline box;
@@ -173,11 +184,13 @@ std::vector<TreadWalk::Stay> TreadWalk::findStays(const GCurve& curve) const {
       if (!holds(tread, middle) ||
           (!holds(tread, middle, vertexTolerance) && !findTreadsAt(middle, vertexTolerance).empty()))
         continue;
+      const Stay::Way way = findWay(tread, *pieces.front(), middle);
       if (stays.empty() || stays.back().tread != tread || stays.back().params.end != splits[i - 1])
         stays.push_back(
-            {tread, {splits[i - 1], splits[i]}, {findRiserAt(tread, curve.evaluate(splits[i - 1])), -1}, true});
+            {tread, {splits[i - 1], splits[i]}, {findRiserAt(tread, curve.evaluate(splits[i - 1])), -1}, way});
       stays.back().params.end = splits[i];
-      stays.back().isAlongOutline &= findPlace(tread, middle, drawingTolerance) == WithinState::onBoundary;
+      if (Stay::Way& whole = stays.back().way; whole != way)
+        whole = whole == Stay::Across || way == Stay::Across ? Stay::Across : Stay::AlongSide;
       stays.back().risers[1] = findRiserAt(tread, curve.evaluate(splits[i]));
     }
   }
@@ -203,7 +216,7 @@ std::vector<TreadWalk::Stay> TreadWalk::follow(const GCurve& curve, const std::v
   const auto comesBefore = [&](const Stay& a, const Stay& b) {
     const double lead = std::max(b.params.start, from) - std::max(a.params.start, from);
     if (std::abs(lead) > tolerance) return lead > 0;
-    if (a.isAlongOutline != b.isAlongOutline) return a.isAlongOutline;
+    if (a.way != b.way) return a.way < b.way;
     const int wayToA = std::abs(a.tread - place.tread), wayToB = std::abs(b.tread - place.tread);
     if (wayToA != wayToB || !place.before) return wayToA < wayToB;
     return std::abs(a.tread - *place.before) > std::abs(b.tread - *place.before);

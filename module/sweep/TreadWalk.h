@@ -17,8 +17,8 @@ struct StairsSegmentProfile {
 using StairsPathProfile = std::vector<StairsSegmentProfile>;
 
 // Follows flat curves over the outlines of treads, in plan. What runs along an outline is on the tread. Where treads
-// lie above each other, a curve goes on along the side of one, else to the one whose number is nearest to that of the
-// last, and not back to where it came from.
+// lie above each other, a curve goes on along the side of one, rather than along a riser line, else to the one whose
+// number is nearest to that of the last, and not back to where it came from.
 class TreadWalk {
  public:
   // A stretch of a curve on one tread, and the risers on which its ends lie, else -1.
@@ -26,7 +26,8 @@ class TreadWalk {
     int tread;
     Interval params;
     std::array<int, 2> risers;
-    bool isAlongOutline;
+    // Where treads lie above each other, the sooner one is that of the curve.
+    enum Way { AlongSide, Across, AlongRiser } way;
   };
   // The height at which a curve enters or leaves the tread at the point; none where that does not count as a crossing.
   using CrossingHeight = std::function<std::optional<double>(int tread, int riser, const XYZ& point)>;
@@ -87,6 +88,7 @@ class TreadWalk {
   int findPlace(int tread, const XYZ& point, double tolerance) const;
   const GCurve* findNearestRiserCurve(int tread, int riser, const XYZ& point) const;
   int findRiserAt(int tread, const XYZ& point) const;
+  Stay::Way findWay(int tread, const GCurve& curveOnGround, const XYZ& point) const;
   std::optional<double> findProgress(int tread, const XYZ& point) const;
   int findTreadBeyondTurn(int tread, const XYZ& corner) const;
   StairsSegmentProfile makeProfile(const GCurve& curve, const std::vector<Stay>& stays, Place& place,

@@ -181,6 +181,23 @@ TEST_F(OlderHostTest, ARailingClimbsOnBesideFlightsThatGotNarrower) {
   EXPECT_EQ(show(layOn(stairs(), onSides)), drawn);
 }
 
+// It runs along the last riser of the first flight there, on a tread of the second one.
+TEST_F(OlderHostTest, ARailingAtAnInnerCornerStaysWhenTheFlightsReachOverEachOther) {
+  drawLShape();
+  finish();
+  for (const double end : {4.5, 3.7}) {
+    const CurveLoop sketch = polyline({{0, 1.5, 0}, {3, 1.5, 0}, {3, end, 0}});
+    stairs().setTreadWidth(3);
+    regenerate();
+    const std::string drawn = show(layOn(stairs(), sketch));
+    for (const double width : {3.1, 4.}) {
+      stairs().setTreadWidth(width);
+      regenerate();
+      EXPECT_EQ(show(layOn(stairs(), sketch)), drawn) << width;
+    }
+  }
+}
+
 TEST_F(OlderHostTest, ARailingInAWellClimbsWithTheNearerFlight) {
   sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
   sketch().run(GLine({3, 3.5, 0}, {-1, 3.5, 0}));
