@@ -102,8 +102,11 @@ TEST_F(RailSupportTest, AtPostsTheyReachToThePost) {
   };
   document.get<BaseRailingAttr>(type)->getPostPattern()->acquireStartPost(post());
   document.get<BaseRailingAttr>(type)->getPostPattern()->acquireEndPost(post());
-  ASSERT_EQ(places(), "0 10");
-  EXPECT_NEAR(reachOf(support(1)), 0.4 - 0.03, 1e-6);
+  for (const bool hasTopRail : {true, false}) {
+    document.get<BaseRailingAttr>(type)->setHasTopRail(hasTopRail);
+    ASSERT_EQ(places(), "0 10") << hasTopRail;
+    EXPECT_NEAR(reachOf(support(1)), 0.4 - 0.03, 1e-6);
+  }
 }
 
 // However wide its bends are, and wherever beside the corner the posts stand.

@@ -80,7 +80,7 @@ Err alignSupportsWithPosts(const ContinuousRail& rail, const HandRailType& type,
   if (!railingType) return warnAnd("invalid railing attribute");
   const BaseRailingSym* symbol = rail.getRailing()->getBaseRailingSym();
   if (!symbol || !symbol->getBaseGStep()) return warnAnd("invalid railing symbol");
-  const double height = railingType->getRailingHeight();
+  const double height = railingType->getTopRailHeight();  // posts keep it without a top rail
   bool isPostLeft = false;
   for (const Owner<GInstance>& instance : symbol->getBalusterInsts()) {
     CurveHist history;
