@@ -183,8 +183,11 @@ struct ClimbingPiece {
     if (!flat || !flat->isFlat()) return {};
     return getUndersideReachDistance(record, atEnd, getFlatRunInfoBottomElevation(*flat));
   }
-  // By which the pieces are longer than their records.
-  double blockEndOffset() const { return blockEndOffsetOf(record.component); }
+  // By which the pieces are longer than their records. The last block ends under the nosing of the next component.
+  double blockEndOffset() const {
+    const int last = record.isLast() ? record.component.getNumberOfTreads() - 1 : 0;
+    return std::max(blockEndOffsetOf(record.component), blockEndOffsetOf(record.component, last));
+  }
   double planarEndOffset() const { return std::max(reachFromFlat(true).value_or(0), blockEndOffset()); }
   double helixStartDistance() const { return before ? std::max(-reachFromFlat(false).value_or(0), pieceOverlap) : 0; }
   double helixEndDistance() const {

@@ -304,6 +304,21 @@ TEST_F(CastFlights, HaveTheirUndersideGoOnInAThickerLanding) {
       << "there it goes on below the flight";
 }
 
+// Whose nosing hangs over farther than those of the flight.
+TEST_F(CastFlights, ReachTheBodyOfALandingThatHasItsOwnTread) {
+  const StairsRun& run = addRun({}, {5, 0, 0});
+  const StairsRun& next = addRunAfter(run, 4, 5);
+  edit([&] {
+    StairsLanding::createAutomaticLanding(&document, run.getId(), next.getId());
+    auto& landingType = *document.get<StairsLandingType>(type().getLandingTypeId());
+    landingType.setUseSameTriserAsRun(false);
+    landingType.setNosingLength(runType().getNosingLength() + 0.2);
+  });
+  const StairsLanding& landing = *document.all<StairsLanding>()[0];
+  EXPECT_TRUE(touch(shapeOf(&run), shapeOf(&landing)));
+  EXPECT_TRUE(touch(shapeOf(&landing), shapeOf(&next)));
+}
+
 // Of the landing's filler a strip lies under the run above it, where only a cast run would claim it.
 TEST(CastLandingsBetweenAssembledRuns, AreWhole) {
   SolidHouse house(backOnTheLeft, StairsConstructionMethod::Assembled);
