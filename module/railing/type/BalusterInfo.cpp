@@ -44,14 +44,14 @@ BalusterInfo& BalusterInfo::operator=(const BalusterInfo& other) {
   setName(other.m_balusterName);
   edit(m_baseReferenceId, other.m_baseReferenceId);
   edit(m_topReferenceId, other.m_topReferenceId);
+  changeField(m_baseAwaitsTopRail, other.m_baseAwaitsTopRail);
+  changeField(m_topAwaitsTopRail, other.m_topAwaitsTopRail);
+  changeField(m_offsetToLostTopRail, other.m_offsetToLostTopRail);
   setBaseOffset(other.m_botOffset);
   setTopOffset(other.m_topOffset);
   setOffset(other.m_normOffset);
   edit(m_spaces, other.m_spaces);
   setIsPost(other.m_isPost);
-  changeField(m_baseAwaitsTopRail, other.m_baseAwaitsTopRail);
-  changeField(m_topAwaitsTopRail, other.m_topAwaitsTopRail);
-  changeField(m_offsetToLostTopRail, other.m_offsetToLostTopRail);
   return *this;
 }
 
@@ -108,6 +108,7 @@ void BalusterInfo::setBaseOffset(double baseOffset) {
 void BalusterInfo::setTopOffset(double topOffset) {
   checks(FUNCTION_ID).length(topOffset, "topOffset");
   edit(m_topOffset, topOffset);
+  if (const auto* type = getOwner<const BaseRailingAttr>(); type && type->getHasTopRail()) returnToTopRail();
 }
 
 void BalusterInfo::setOffset(double offset) {
@@ -180,10 +181,12 @@ bool BalusterInfo::hasOwnHeightAboveHost() const {
 }
 
 void BalusterInfo::returnToTopRail() {
-  if (m_topAwaitsTopRail && !hasOwnHeightAboveHost()) put(m_topReferenceId, getReferenceIdForTopRail());
-  if (m_baseAwaitsTopRail) put(m_baseReferenceId, getReferenceIdForTopRail());
-  changeField(m_baseAwaitsTopRail, false);
-  changeField(m_topAwaitsTopRail, false);
+  const auto returnEnd = [&](int& referenceId, bool& awaits) {
+    put(referenceId, getReferenceIdForTopRail());
+    changeField(awaits, false);
+  };
+  if (m_baseAwaitsTopRail) returnEnd(m_baseReferenceId, m_baseAwaitsTopRail);
+  if (m_topAwaitsTopRail && !hasOwnHeightAboveHost()) returnEnd(m_topReferenceId, m_topAwaitsTopRail);
 }
 
 void BalusterInfo::replaceReference(int from, int to) {

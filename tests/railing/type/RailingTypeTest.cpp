@@ -107,8 +107,10 @@ TEST_F(RailingType, HasItsBalustersAgainWithItsTopRail) {
         system().getBalusterPattern()->getBalusterForWrite(0)->setTopOffset(offset);
       system().setHasTopRail(true);
       EXPECT_EQ(topOfFirstBaluster(system()), isOnHost && height > 0 ? toHost : toTopRail) << rails.count();
-      system().getBalusterPattern()->getBalusterForWrite(0)->setTopReferenceName(
-          BalusterInfo::getReferenceNameForTopRail());
+      system().setHasTopRail(false);
+      system().getBalusterPattern()->getBalusterForWrite(0)->setTopOffset(0);
+      system().setHasTopRail(true);
+      EXPECT_EQ(topOfFirstBaluster(system()), toTopRail) << rails.count();
     }
 }
 
