@@ -74,7 +74,7 @@ Err OldStairsRailingHostHelper::getCuttingParams(const DBViewPlan& view, const B
   const double cutHeight = cut->cutElevation - made->elevationOffset;
   const auto makeSide = [&] {
     return RailingCutLevelParams{.instanceNumber = instanceNumber,
-                                 .railHeight = bottom + height + railing.getBaseRailingAttr()->getRailingHeight(),
+                                 .railHeight = bottom + height + railing.getBaseRailingAttr()->getTopRailHeight(),
                                  .elevationOffset = made->elevationOffset,
                                  .baseElevation = bottom,
                                  .cutHeight = cutHeight};

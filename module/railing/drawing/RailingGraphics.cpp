@@ -33,7 +33,7 @@ bool drawAtCutMark(const BaseRailing& railing, const RailingHostHelper& host, co
   if (!params.bottom && !params.top) return warnAnd("Cannot get bottom or top cut params.", false);
   const BaseRailingSym& symbol = *railing.getBaseRailingSym();
   const bool isOnComponents = isComponentStairsHost(host);
-  const double top = host.getHostBaseElevation() + host.getHostHeight() + type->getRailingHeight();
+  const double top = host.getHostBaseElevation() + host.getHostHeight() + type->getTopRailHeight();
 
   const double offset = symbol.getBalusterOffset();
   const auto standsBehind = [&](int line, const XYZ& foot) {

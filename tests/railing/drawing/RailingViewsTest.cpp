@@ -231,6 +231,14 @@ TEST_F(RailingViewsTest, APlanShowsTheBalustersBelowItsCutAndFromAboveAll) {
   EXPECT_NEAR(whole.lengthOf({railsBelow}), 4 * 19, 1);
   EXPECT_EQ(whole.lengthOf({railsAbove}), 0);
   EXPECT_EQ(countBodies(addPlan(document, stairs->getBaseLevelId(), DBViewKind::CeilingPlan), railing(0)), 0);
+
+  // Also those that begin above the top of the stairs, where the type has no rail.
+  edit([&] {
+    auto& type = *document.get<BaseRailingAttr>(railing(0).getTypeId());
+    type.setRails({}, {}, {}, {}, {});
+    type.getBalusterPattern()->getBalusterForWrite(0)->setBaseOffset(1);
+  });
+  EXPECT_EQ(countBodies(upstairs, railing(0)), all);
 }
 
 TEST_F(RailingViewsTest, SectionsAndBoxesCutRailsAndBalusters) {
