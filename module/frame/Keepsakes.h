@@ -2,9 +2,15 @@
 #include "Tarvek/Engine.h"
 #include "TolvaneDB/Element.h"
 
+class IndependentTag;
+
 // The values that the project lets the user enter for elements of the kind, such as a mark.
 ParamSet collectEnteredValues(const Element& element);
 void enterValues(const ParamSet& values, Element& element);
+
+// In all views. The tags of what goes by itself wait elsewhere, unseen, and return with it.
+Arr<IndependentTag*> findTags(const Element& element);
+void moveTag(IndependentTag& tag, Element& to, bool isSeen);
 
 // What the user gave to something that goes by itself, such as a support with its edge of a landing, waits in a cell of
 // its host, which has the cell while there is something in it. What comes back takes its keepsake out, by the key of

@@ -229,6 +229,9 @@ std::string railingsOnHosts() {
     waiting.m_values.add(ElementId(ElementParameter::mark), StringParameterValue("B98"));
     RailSupportKeepsakesCell::keep(*rail, 98, waiting);
     RailKeepsakesCell::keep(railing, rail->getRailPos(), RailKeepsake(*rail));
+    RailTagsKeepsake tags;
+    tags.m_tags.append(rail->getId());
+    RailTagsCell::keep(railing, rail->getRailPos(), std::move(tags));
   }
   railing.updateContinuousRailOverride(RailIndex::RightPrimary, ContinuousRailOverride(false, true));
   document.addElement(makeOwner<VWall>(&document, level, GLine({0, 5, 0}, {8, 5, 0}), 4., 1.));

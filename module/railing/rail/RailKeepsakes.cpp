@@ -4,6 +4,7 @@
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"
 #include "Velkin/CurveElem.h"
+#include "Velkin/IndependentTag.h"
 #include "Velkin/Path3d.h"
 #include "Velkin/SketchPlane.h"
 #include "frame/AtomKinds.h"
@@ -18,6 +19,8 @@ RUNTIME_CLASS_IMPL(RailKeepsake, 2, makeADDEntry("m_typeId", &Self::m_typeId),
                    makeADDEntry("m_supports", &Self::m_supports), makeADDEntry("m_ownSupports", &Self::m_ownSupports),
                    makeADDEntry("m_pathIndexes", &Self::m_pathIndexes), makeADDEntry("m_values", &Self::m_values))
 RUNTIME_CLASS_IMPL(RailKeepsakesCell, 1, makeADDEntry("m_keepsakes", &Self::m_keepsakes))
+RUNTIME_CLASS_IMPL(RailTagsKeepsake, 1, makeADDEntry("m_tags", &Self::m_tags))
+RUNTIME_CLASS_IMPL(RailTagsCell, 1, makeADDEntry("m_keepsakes", &Self::m_keepsakes))
 RUNTIME_CLASS_IMPL(RailSupportKeepsake, 1, makeADDEntry("m_typeId", &Self::m_typeId),
                    makeADDEntry("m_values", &Self::m_values))
 RUNTIME_CLASS_IMPL(RailSupportKeepsakesCell, 1, makeADDEntry("m_keepsakes", &Self::m_keepsakes))
@@ -204,4 +207,21 @@ void RailKeepsake::giveTo(ContinuousRail& rail) const {
   if (m_supports.empty()) return;
   rail.getSupportOverridesFW() = m_supports;
   rail.markAtomTouched(RailAtom::supportOverrides);
+}
+
+void RailTagsCell::keepTags(BaseRailing& railing, const ContinuousRail& rail) {
+  RailTagsKeepsake keepsake;
+  for (IndependentTag* tag : findTags(rail)) {
+    keepsake.m_tags.append(tag->getId());
+    moveTag(*tag, railing, false);
+  }
+  keep(railing, rail.getRailPos(), std::move(keepsake));
+}
+
+void RailTagsCell::giveTags(BaseRailing& railing, ContinuousRail& rail) {
+  const auto keepsake = take(railing, rail.getRailPos());
+  if (!keepsake) return;
+  for (const ElementId id : keepsake->m_tags)
+    if (auto* tag = railing.getDocument()->get<IndependentTag>(id); tag && tag->getTaggedElementId() == railing.getId())
+      moveTag(*tag, rail, true);
 }

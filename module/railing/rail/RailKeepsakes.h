@@ -63,3 +63,18 @@ struct RailKeepsake {
 class RailKeepsakesCell : public KeepsakesCell<RailKeepsakesCell, RailIndex::Enum, RailKeepsake> {
   RUNTIME_CLASS(RailKeepsakesCell, Cell)
 };
+
+// Its tags, which wait at the railing meanwhile.
+struct RailTagsKeepsake {
+  RUNTIME_RECORD(RailTagsKeepsake, NoBase)
+ public:
+  bool isEmpty() const { return m_tags.empty(); }
+
+  Arr<ElementId> m_tags;
+};
+class RailTagsCell : public KeepsakesCell<RailTagsCell, RailIndex::Enum, RailTagsKeepsake> {
+  RUNTIME_CLASS(RailTagsCell, Cell)
+ public:
+  static void keepTags(BaseRailing& railing, const ContinuousRail& rail);
+  static void giveTags(BaseRailing& railing, ContinuousRail& rail);
+};

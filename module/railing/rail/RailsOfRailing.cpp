@@ -68,6 +68,7 @@ class ContinuousRailPathCallback : public AfterExecutionCallback {
     railing.setLockedByRailing(m_railIndex, locked);
     rail->setLocked_(locked);
     if (keepsake) keepsake->giveTo(*rail);
+    RailTagsCell::giveTags(railing, *rail);
     return ErrCode::ok;
   }
 
@@ -99,6 +100,21 @@ class ContinuousRailPathCallback : public AfterExecutionCallback {
   RailIndex::Enum m_railIndex;
   ElementId m_railId;
   RailPathLoops m_path;
+};
+
+// Before a rail goes that its railing has no longer.
+class KeepRailTagsCallback : public AfterExecutionCallback {
+ public:
+  explicit KeepRailTagsCallback(ElementId railId) : m_railId(railId) {}
+  Err run(ADocument* document) override {
+    const auto* rail = document->get<ContinuousRail>(m_railId);
+    if (auto* railing = rail ? document->get<BaseRailing>(rail->getRailSystemId()) : nullptr)
+      RailTagsCell::keepTags(*railing, *rail);
+    return ErrCode::ok;
+  }
+
+ private:
+  ElementId m_railId;
 };
 
 // False when the railing has no loops for such a rail.
@@ -207,7 +223,10 @@ class AddOrUpdateRailingContinuousRailsRegenStep : public RegenStep {
     const ElementId railId = railing.getContinuousRailId(index);
     const std::optional<ContinuousRailOverride> byUser = railing.getContinuousRailOverride(index);
     if (!type.shouldContinousRailExistAt(index) || (byUser && byUser->m_bDeleted)) {
-      if (railId.isValid()) railing.getDocument()->deleteElementDeferred(railId);
+      if (railId.isValid()) {
+        railing.getDocument()->postAfterExecutionCallback(makeOwner<KeepRailTagsCallback>(railId));
+        railing.getDocument()->deleteElementDeferred(railId);
+      }
       return true;
     }
     const ContinuousRailType* railType = getRailType(railing, index);

@@ -1,7 +1,6 @@
 #include "stairs/support/SupportTags.h"
 
 #include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/ElemDepFunctions.h"
 #include "Velkin/IndependentTag.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/support/StairsSupport.h"
@@ -10,11 +9,7 @@
 namespace {
 
 // To another support, or to the run or landing itself, where a tag is not seen.
-void rehost(IndependentTag& tag, Element& to) {
-  to.changeAppearance();
-  tag.setNewHost_(to.getId(), tag.getSubelementKey());
-  tag.setInvisible(!as<StairsSupport>(&to));
-}
+void rehost(IndependentTag& tag, Element& to) { moveTag(tag, to, as<StairsSupport>(&to)); }
 
 // In a copy of the host it may be that of the original.
 bool isTagOf(const StairsRunAndLanding& host, const IndependentTag& tag) {
@@ -64,11 +59,9 @@ void settle(StairsRunAndLanding& host) {
     Element* heir = support->getSupportPathCurve() ? findHeir(*support, staying) : nullptr;
     if (!heir) heir = &host;
     SupportTagsKeepsake own;
-    for (const ElementId child : ElemDepFunctions::getChildren(document, support->getId())) {
-      auto* tag = document.get<IndependentTag>(child);
-      if (!tag || tag->getTaggedElementId() != support->getId()) continue;
+    for (IndependentTag* tag : findTags(*support)) {
       const auto* cell = host.getCell<SupportTagsCell>();
-      if (!cell || !cell->isWaiting(child)) own.m_tags.append(child);
+      if (!cell || !cell->isWaiting(tag->getId())) own.m_tags.append(tag->getId());
       rehost(*tag, *heir);
     }
     SupportTagsCell::keep(host, support->getHostRefCrvTag(), std::move(own));

@@ -5,12 +5,15 @@
 #include "Orbisk/Geometry.h"
 #include "Rails.h"
 #include "TolvaneDB/CopyElements.h"
+#include "TolvaneDB/Deletion.h"
 #include "TolvaneDB/ElemRecAccess.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/ParamBindings.h"
 #include "TolvaneDB/ParamEditing.h"
 #include "TolvaneDB/SketchHelper.h"
 #include "Velkin/DBView3d.h"
+#include "Velkin/DBViewPlan.h"
+#include "Velkin/IndependentTag.h"
 #include "Velkin/MultiSketchElemEditMgr.h"
 #include "Velkin/SketchPlane.h"
 #include "frame/BuiltInParameters.h"
@@ -156,6 +159,26 @@ TEST_F(RailEditingTest, ARoundedCornerWaitsForACurveThatIsGone) {
     edit([&] { extendBothEnds(1); });
     EXPECT_EQ(portray() == before, !isReset);
   }
+}
+
+TEST_F(RailEditingTest, TheTagsOfARailWaitForIt) {
+  ElementId tagId;
+  edit([&] {
+    railingType().setRails({1}, {0}, {invalidElementId}, {invalidElementId}, {"Rail"});
+    const ElementId plan = document.addElement(makeOwner<DBViewPlan>(&document, document.all<Level>()[0]->getId()));
+    tagId = document.addElement(makeOwner<IndependentTag>(&document, plan, rail().getId(), -1, XYZ()));
+  });
+  const auto isSeen = [&] { return !document.get<IndependentTag>(tagId)->isInvisible(); };
+  for (int i = 0; i < 2; ++i) {
+    edit([&] { railingType().setHasTopRail(false); });
+    ASSERT_TRUE(document.get<IndependentTag>(tagId));
+    EXPECT_FALSE(isSeen());
+    edit([&] { railingType().setHasTopRail(true); });
+    EXPECT_EQ(document.get<IndependentTag>(tagId)->getTaggedElementId(), rail().getId());
+    EXPECT_TRUE(isSeen());
+  }
+  edit([&] { deletePicks(document, {Pick(rail().getId())}); });
+  EXPECT_FALSE(document.get<IndependentTag>(tagId));
 }
 
 // The type may have none for a while, and the railing may change meanwhile.
