@@ -90,6 +90,10 @@ bool contains(const CurveLoop& path, const StairsEdge& edge) {
   return std::ranges::count(path.getCurveArray(), static_cast<CurveId>(edge.m_id), &GCurve::getId) > 0;
 }
 
+bool isWhole(const RailingSide& side, const CurveLoop& path) {
+  return std::ranges::all_of(side.m_edges, [&](const StairsEdge& edge) { return contains(path, edge); });
+}
+
 bool shareEdge(const RailingSide& side, const CurveLoop& path) {
   return std::ranges::any_of(path.getCurveArray(), [&](const Owner<GCurve>& edge) { return side.has(*edge); });
 }
@@ -272,13 +276,18 @@ void RailingUtils::keepRailingsAtTheirPaths(StairsElement& stairs, const OwnerAr
       sides[i].side.m_edges.clear();
     else
       updateEdges(sides[i].side, stairs, newPaths, isGone);
-  // A side that is whole again has all of its path.
+  // A side that is whole again has all of its path. A landing that is drawn at the end of a flight joins both sides of
+  // that; when one has a railing, they wait until they are two again.
   for (std::size_t i = 0; i < sides.size(); ++i) {
     if (!newPaths.isValidIndex(locations[i])) continue;
     const CurveLoop& path = *newPaths[locations[i]];
-    const auto isThere = [&](const StairsEdge& edge) { return contains(path, edge); };
-    if (sides[i].side.isEmpty() || !std::ranges::all_of(sides[i].side.m_edges, isThere)) continue;
-    for (PlacedSide& each : sides) std::erase_if(each.side.m_edges, isThere);
+    const auto isJoined = [&](const PlacedSide& each) {
+      return isWhole(each.side, path) && findSharedClimb(each.side, path) > almostZero;
+    };
+    if (sides[i].side.isEmpty() || !isWhole(sides[i].side, path)) continue;
+    if (sides[i].side.hasRailings() && std::ranges::count_if(sides, isJoined) > 1) continue;
+    for (PlacedSide& each : sides)
+      std::erase_if(each.side.m_edges, [&](const StairsEdge& edge) { return contains(path, edge); });
   }
   for (std::size_t i = 0; i < sides.size(); ++i) {
     RailingSide& side = sides[i].side;
@@ -352,11 +361,15 @@ void RailingUtils::keepLostRailing(StairsElement& stairs, ElementId id) {
   const bool isLost = railing->hasLostItsPath();
   const OwnerArr<CurveLoop>& paths = stairs.getStairsRailingPaths();
   const int location = railing->getRegisteredLocation();
+  std::vector<int> joined;  // by the path of a railing that the user takes away, which now is one as any other
   for (auto& [key, side] : stairs.getCellForWrite<RailingSidesCell>()->getSidesFW()) {
     const bool isItsSide = std::erase(side.m_railings, id) > 0;
-    if (isLost && isItsSide)
-      side.m_lost.append(RailingKeepsake(*railing));
-    else if (!isLost && paths.isValidIndex(location) && findSharedClimb(side, *paths[location]) > almostZero)
+    if (isLost) {
+      if (isItsSide) side.m_lost.append(RailingKeepsake(*railing));
+    } else if (paths.isValidIndex(location) && findSharedClimb(side, *paths[location]) > almostZero) {
       side.m_lost.clear();
+      if (isWhole(side, *paths[location])) joined.push_back(key);
+    }
   }
+  for (const int key : joined) RailingSidesCell::take(stairs, key);
 }

@@ -1,6 +1,7 @@
 #include "RailingsOnStairs.h"
 #include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/ParamBindings.h"
+#include "TolvaneDB/UndoStack.h"
 #include "Velkin/SplitHelper.h"
 #include "curves/DrawnCurves.h"
 #include "frame/BuiltInParameters.h"
@@ -285,6 +286,59 @@ TEST(RailingSides, StayAwayWhereTheUserTookTheOneOnTheCommonPath) {
     });
     EXPECT_EQ(house.railings().count(), isSplit ? 2 : 0);
   }
+}
+
+// One side stands at a wall, or has a railing of another type.
+TEST(RailingSides, ComeBackAsTheyWereWhenALandingAtTheTopOfAFlightIsGoneOrLeadsOn) {
+  for (const int which : {0, 1})
+    for (const bool isWall : {false, true}) {
+      HouseWithRailings house(lowStraight);
+      house.edit([&] {
+        BaseRailing& railing = house.railing(which);
+        isWall ? house.document.deleteElementAndChildren(railing.getId()) : giveOwnType(railing);
+      });
+      const auto showAll = [&] {
+        std::map<ElementId, XYZ> startsOfTypes;
+        for (const BaseRailing* railing : house.railings()) {
+          const auto [low, high] = railing->getPath()[0]->getEnds();
+          startsOfTypes[railing->getTypeId()] = low.x < high.x ? low : railing->getPath().back()->getEnd(1);
+        }
+        return startsOfTypes;
+      };
+      const auto before = showAll();
+      const XYZ top = atHeight(house.run(0).getStairsPath()->last()->getEnd(1), house.run(0).getTopElevation());
+      const double side = house.run(0).getActualRunWidth() / 2;
+      ElementId landing;
+      house.editInMode([&] {
+        const CurveLoop outline =
+            closedPolyline({{top.x, -side, 0}, {top.x + 4, -side, 0}, {top.x + 4, side, 0}, {top.x, side, 0}});
+        landing = StairsLanding::createSketchedLanding(&house.document, house.stairsId, &outline,
+                                                       house.run(0).getRelativeTopElevation())
+                      ->getId();
+      });
+      EXPECT_EQ(house.railings().count(), 1);
+      const std::size_t withLanding = house.document.undoStack().numEntries();
+      house.editInMode([&] { house.document.deleteElementAndChildren(landing); });
+      EXPECT_EQ(showAll(), before);
+      const auto undo = [&] {
+        while (house.document.undoStack().numEntries() > withLanding) house.document.undo();
+      };
+      undo();
+      house.edit([&] {
+        house.document.deleteElementAndChildren(house.railing(0).getId());
+        BaseRailing::create(&house.document, house.stairsId, defaultRailingType(house.document),
+                            RailingPlacementPosition::Treads);
+      });
+      house.editInMode([&] { house.document.deleteElementAndChildren(landing); });
+      EXPECT_EQ(house.railings().count(), 2) << "the new one went round the landing";
+      undo();
+      house.editInMode([&] {
+        const GLine further({top.x + 4, 0, top.z}, {top.x + 6, 0, top.z});
+        StairsRun::createStraightRun(&house.document, house.stairsId, &further,
+                                     StairsRunLocationPathJustification::Center);
+      });
+      EXPECT_EQ(showAll(), before);
+    }
 }
 
 // The other side stands at a wall.
