@@ -130,11 +130,9 @@ const StairsRunAndLanding* findNeighbour(const StairsRunAndLanding& component, i
   return joined && joined->getStairsId() == component.getStairsId() ? joined : nullptr;
 }
 
-// An automatic landing follows by itself.
-StairsLanding* findDrawnLandingAbove(const StairsRun& run) {
+StairsLanding* findLandingAbove(const StairsRun& run) {
   const StairsRunAndLanding* joined = run.getJoinedStairsComponent(1);
-  auto* landing = joined ? run.getOther<StairsLanding>(joined->getId()) : nullptr;
-  return landing && !landing->isAutomaticLanding() ? landing : nullptr;
+  return joined ? run.getOther<StairsLanding>(joined->getId()) : nullptr;
 }
 
 // A landing on which several runs end cannot follow all of them.
@@ -144,10 +142,11 @@ bool staysInPlan(const StairsLanding& landing) {
   return below.count() > 1;
 }
 
-// The run has moved its upper end in plan. Where the landing stays, its lower end moves instead.
+// The run has moved its upper end in plan. Where the landing stays, its lower end moves instead. An automatic landing
+// follows by itself, but stays between runs that are free at their lower ends.
 void meetLandingAtRunEnd(StairsRun& run, const Trf& move) {
-  StairsLanding* landing = findDrawnLandingAbove(run);
-  if (!landing) return;
+  StairsLanding* landing = findLandingAbove(run);
+  if (!landing || (landing->isAutomaticLanding() && (findNeighbour(run, 0) || !staysInPlan(*landing)))) return;
   if (!move.isIdentity()) {
     // Without this the landing would be drawn back to where the run has ended.
     for (StairsLogicJoin& join : run.getLogicJoinInfoFW().getAllJoinsFW())
@@ -240,8 +239,11 @@ class MemberFitter {
     Room room{std::numeric_limits<int>::max(), countRisersUpToOthers(end)};
     for (const StairsRun* run : m_runs.all) {
       if (!runs.contains(run->getId())) continue;
-      const StairsLanding* landing = end == FreeEnd::Head ? findDrawnLandingAbove(*run) : nullptr;
-      if (!canChangeLength(*run) || (landing && staysInPlan(*landing))) return {};
+      const StairsLanding* landing = end == FreeEnd::Head ? findLandingAbove(*run) : nullptr;
+      const bool isShared = landing && staysInPlan(*landing);
+      if (!canChangeLength(*run) || (isShared && !landing->isAutomaticLanding())) return {};
+      // Longer runs would use up an automatic landing between them, but take back what they gave up.
+      if (isShared) room.gained = std::max(-m_gainedBefore.head, 0);
       room.lost = std::min<std::int64_t>(room.lost, countSpareRisers(*run, end, m_gainedBefore));
     }
     return room;

@@ -170,7 +170,8 @@ TEST_F(ShapedMembers, FlightsThatEndOnOneLandingChangeTogetherOrNotAtAll) {
 struct Branches {
   const char* name;
   std::vector<std::array<XYZ, 2>> flights, landings;
-  Arr<int> inLowStorey;  // risers of each flight where six would do
+  Arr<int> inLowStorey;                         // risers of each flight where six would do
+  std::vector<std::array<int, 2>> joined = {};  // flights between which the system lays out a landing
 };
 
 class BranchingMembers : public ShapedMembers, public testing::WithParamInterface<Branches> {};
@@ -185,6 +186,8 @@ TEST_P(BranchingMembers, KeepTheirFlightsThroughOtherHeights) {
       StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, from.z);
     }
   });
+  for (const auto& [a, b] : GetParam().joined)
+    edit([&] { StairsLanding::createAutomaticLanding(&document, flights[a], flights[b]); });
   scope->commit();
   edit([&] { MultistoryStairs::create(stairs); });
   const std::string before = describe(*stairs);
@@ -223,7 +226,21 @@ INSTANTIATE_TEST_SUITE_P(
         Branches{"TwoFlightsToAGallery",
                  {{{{0, 0, 0}, {7, 0, 0}}}, {{{7, 4, 4}, {-4, 4, 4}}}, {{{7, -4, 4}, {-4, -4, 4}}}},
                  {{{{7, -5.5, 4}, {11, 5.5, 0}}}, {{{-8, -5.5, 10}, {-4, 5.5, 0}}}},
-                 {2, 12, 12}}),
+                 {2, 12, 12}},
+        Branches{"TwoFlightsToABridge", {{{{0, 0, 0}, {19, 0, 0}}}, {{{42, 0, 0}, {23, 0, 0}}}}, {}, {6, 6}, {{0, 1}}},
+        Branches{"FourFlightsToABridge",
+                 {{{{0, 0, 0}, {9, 0, 0}}},
+                  {{{12, 0, 5}, {21, 0, 5}}},
+                  {{{48, 0, 0}, {39, 0, 0}}},
+                  {{{36, 0, 5}, {27, 0, 5}}}},
+                 {},
+                 {3, 3, 3, 3},
+                 {{0, 1}, {2, 3}, {1, 3}}},
+        Branches{"OneFlightAndTwoToABridge",
+                 {{{{0, 0, 0}, {19, 0, 0}}}, {{{42, 0, 0}, {36, 0, 0}}}, {{{34, 0, 3.5}, {22, 0, 3.5}}}},
+                 {},
+                 {6, 2, 4},
+                 {{1, 2}, {0, 2}}}),
     [](const auto& info) { return std::string(info.param.name); });
 
 TEST_F(ShapedMembers, ShortRunLeavesTheLossToTheOther) {
