@@ -244,6 +244,7 @@ void giveLinksTo(BaseRailing& railing, std::span<const PathLink> links, PieceSta
   const CurveLoop loop = makeLoopOfLinks(links);
   railing.setPathInternal(&loop);  // dimensions die with the old curves
   const Arr<ElementId> ids = railing.getSketch()->getAllElements();
+  if (stand.place) stand.place->m_curves.resize(links.size());  // without a gap behind it
   for (std::size_t i = 0; i < links.size(); ++i) {
     if (stand.place) stand.place->m_curves[i].m_curve = ids[i];
     if (const auto& own = links[i].overrides)

@@ -354,6 +354,14 @@ TEST(RailingSplit, OnStairsEachPieceStandsOnTheComponentWhereItBegins) {
   EXPECT_EQ(house.stairs().getRegisteredRailings().count(), 1);
 
   house.document.undo();
+  const GCurve& last = *path.back();
+  house.edit([&] {
+    EXPECT_EQ(splitElement(railing, {atHeight(last.evaluate(0.3, true), 4), atHeight(last.evaluate(0.6, true), 4)}),
+              ErrCode::ok);
+  });
+  EXPECT_EQ(findFaults(house.document), "") << "with a gap";
+
+  house.document.undo();
   StairsEditScope scope(&house.document, "again");
   scope.start(house.stairsId);
   house.edit([&] {
