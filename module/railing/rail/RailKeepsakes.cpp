@@ -7,8 +7,10 @@
 #include "Velkin/IndependentTag.h"
 #include "Velkin/Path3d.h"
 #include "Velkin/SketchPlane.h"
+#include "curves/CurveArrays.h"
 #include "frame/AtomKinds.h"
 #include "railing/element/BaseRailing.h"
+#include "railing/rail/RailPathBuilding.h"
 #include "railing/rail/RailPathCurveData.h"
 #include "railing/type/HandRailType.h"
 
@@ -186,6 +188,7 @@ RailKeepsake::RailKeepsake(const ContinuousRail& rail)
     curve->setId(static_cast<CurveId>(fakeTag));
     m_extensions.append(std::move(curve));
   }
+  if (const auto* waiting = rail.getCell<WaitingRailExtensionsCell>()) m_extensions = copyCurves(waiting->m_extensions);
 }
 
 bool RailKeepsake::isEmpty() const {
@@ -201,7 +204,9 @@ void RailKeepsake::giveTo(ContinuousRail& rail) const {
   if (m_edited) {
     rail.setSystemGenerated(false);
     rail.getProfileDataFW().profileFamSymId = m_profileSymbolId;
-    replaceExtensions(rail, *path, m_extensions);
+    keepRailExtensions(rail, copyCurves(m_extensions));
+    const OwnerArr<GCurve> curves = rail.getPath();
+    if (!isClosedRailPath(*rail.getRailing(), *curves.front(), *curves.back())) giveWaitingRailExtensions(rail);
   }
   giveRailJoins(rail, m_joins);
   if (m_supports.empty()) return;

@@ -61,13 +61,6 @@ void assignRailPathIndexes(OwnerArr<CurveLoop>& loops, ContinuousRail& rail) {
     }
 }
 
-// On a sloping floor the two sides of a corner come to it at different heights beside the path of the railing.
-bool isClosedRailPath(const BaseRailing& railing, const GCurve& first, const GCurve& last) {
-  if (StairsRailingGeometryUtils::isRing(first, last)) return true;
-  const Owner<CurveLoop> path = isOnStairs(railing) ? nullptr : railing.getPathLoop(false, true);
-  return path && railing.isPathCurveLoopClosed(path.get());
-}
-
 CurveId reserveFakeTag(ContinuousRail& rail, int type, CurveId first, CurveId second, int number) {
   const int index = rail.reserveOrGetRailPathIdx(type, static_cast<int>(first), static_cast<int>(second), number);
   return static_cast<CurveId>(RailPathCurveData::getFakeTagForType(type, index));
@@ -152,6 +145,13 @@ Err addTransitionsAndExtensions(ContinuousRail& rail, const BaseRailing& railing
 }
 
 }  // namespace
+
+// On a sloping floor the two sides of a corner come to it at different heights beside the path of the railing.
+bool isClosedRailPath(const BaseRailing& railing, const GCurve& first, const GCurve& last) {
+  if (StairsRailingGeometryUtils::isRing(first, last)) return true;
+  const Owner<CurveLoop> path = isOnStairs(railing) ? nullptr : railing.getPathLoop(false, true);
+  return path && railing.isPathCurveLoopClosed(path.get());
+}
 
 Err updateContinuousRailPath(ContinuousRail& rail, RailPathLoops path) {
   constexpr double profilePlaneOffset = 0.5;  // feet

@@ -12,6 +12,9 @@ struct RailPathLoops {
   std::optional<Arr<bool>> slopedLoopFlags;
 };
 
+// By the ends of the rail, or else by the path of the railing.
+bool isClosedRailPath(const BaseRailing& railing, const GCurve& first, const GCurve& last);
+
 // Makes them the rail's path: upwards on stairs, with transitions and extensions. What was done before a failure stays.
 Err updateContinuousRailPath(ContinuousRail& rail, RailPathLoops path);
 

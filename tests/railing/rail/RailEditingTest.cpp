@@ -79,6 +79,11 @@ TEST_F(RailEditingTest, EditedExtensionsWaitWhileThePathIsARing) {
     EXPECT_EQ(portray(), edited);
   }
   close();
+  edit([&] { railingType().setRails({1}, {0}, {invalidElementId}, {invalidElementId}, {"Rail"}); });
+  for (const bool hasTopRail : {false, true}) edit([&] { railingType().setHasTopRail(hasTopRail); });
+  edit([&] { setPath(open); });
+  EXPECT_EQ(portray(), edited);
+  close();
   edit([&] { railing().reset(); });
   edit([&] { setPath(open); });
   EXPECT_EQ(path(), asGenerated);
