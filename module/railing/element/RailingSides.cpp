@@ -178,7 +178,8 @@ bool climbTogether(const CurveLoop& path, const CurveLoop& other) {
 // railing. While both sides have as much of each of two paths, as round the flights below and above one that is gone,
 // they stay where they are. Where there is none a railing stays at its location if that is free, takes another free
 // one, or has lost its path. When nothing is left of a stairs of which a flight or landing was gone, it was drawn anew
-// as a whole, and its sides go to the paths in their order.
+// as a whole, and its sides go to the paths in their order. Where there are fewer paths than before, a side without a
+// railing gives way.
 std::vector<int> findNewLocations(const std::vector<PlacedSide>& sides, const OwnerArr<CurveLoop>& oldPaths,
                                   const OwnerArr<CurveLoop>& newPaths, const Arr<int>& withPieces) {
   struct Match {
@@ -212,18 +213,25 @@ std::vector<int> findNewLocations(const std::vector<PlacedSide>& sides, const Ow
     for (std::size_t from = 0; from < sides.size(); ++from)
       if (!sides[from].isForNow && !sides[from].side.isEmpty())
         byFirstEdge.emplace(sides[from].side.m_edges.front().m_id, from);
+    auto numTooMany = std::ssize(byFirstEdge) - newPaths.count();
     for (int next = 0; const auto& [edge, from] : byFirstEdge)
-      if (next < newPaths.count()) locations[from] = next++;
+      if (numTooMany > 0 && !sides[from].side.hasRailings())
+        --numTooMany;
+      else if (next < newPaths.count())
+        locations[from] = next++;
   }
-  for (std::size_t from = 0; from < sides.size(); ++from) {
-    int& location = locations[from];
-    if (location >= 0 || sides[from].location < 0) continue;
-    // One whose path is another one's for now waits until both are there again.
-    const bool isThere = std::ranges::count(matches, from, &Match::from) > 0;
-    int next = isThere ? newPaths.count() : isTaken(sides[from].location) ? 0 : sides[from].location;
-    while (isTaken(next)) ++next;
-    location = next;
-  }
+  const auto isPath = [&](int location) { return newPaths.empty() || newPaths.isValidIndex(location); };
+  for (const bool hasRailings : {true, false})
+    for (std::size_t from = 0; from < sides.size(); ++from) {
+      int& location = locations[from];
+      if (location >= 0 || sides[from].location < 0 || sides[from].side.hasRailings() != hasRailings) continue;
+      // One whose path is another one's for now waits until both are there again.
+      const bool isThere = std::ranges::count(matches, from, &Match::from) > 0;
+      const bool canStay = isPath(sides[from].location) && !isTaken(sides[from].location);
+      int next = isThere ? newPaths.count() : canStay ? sides[from].location : 0;
+      while (isTaken(next)) ++next;
+      location = next;
+    }
   return locations;
 }
 

@@ -342,6 +342,36 @@ TEST(RailingSides, ComeBackAsTheyWereWhenALandingAtTheTopOfAFlightIsGoneOrLeadsO
 }
 
 // The other side stands at a wall.
+TEST(RailingSides, GoRoundALandingWithWhichAStairsIsDrawnAnewAndBackToTheirSide) {
+  for (const int wall : {0, 1}) {
+    HouseWithRailings house(lowStraight);
+    house.edit([&] { house.document.deleteElementAndChildren(house.railing(wall).getId()); });
+    const std::string before = showPath(house.railing(0));
+    const double length = house.run(0).getActualNumberOfTreads() * house.run(0).getActualTreadDepth();
+    const auto drawAnew = [&](double aside, bool withLanding) {
+      house.editInMode([&] {
+        house.document.deleteElementsAndChildren(house.stairs().getStairsRunsAndLandings());
+        const GLine path({0, aside, 0}, {length, aside, 0});
+        const StairsRun& run = *StairsRun::createStraightRun(&house.document, house.stairsId, &path,
+                                                             StairsRunLocationPathJustification::Center);
+        const double x = length, side = run.getActualRunWidth() / 2;
+        const CurveLoop outline = closedPolyline(
+            {{x, aside - side, 0}, {x + 4, aside - side, 0}, {x + 4, aside + side, 0}, {x, aside + side, 0}});
+        if (withLanding)
+          StairsLanding::createSketchedLanding(&house.document, house.stairsId, &outline,
+                                               run.getRelativeTopElevation());
+      });
+    };
+    drawAnew(20, true);
+    ASSERT_EQ(house.railings().count(), 1);
+    expectRailingsFollow(house);
+    drawAnew(0, false);
+    ASSERT_EQ(house.railings().count(), 1);
+    EXPECT_EQ(showPath(house.railing(0)), before);
+  }
+}
+
+// The other side stands at a wall.
 TEST(RailingSides, StayOnTheirSideWhenTheStairsIsFlipped) {
   using Flip = std::function<void(House&)>;
   const Flip flipStairs = [](House&house) { house.stairs().flip(&house.document); },
