@@ -10,6 +10,7 @@
 #include "curves/CurveArrays.h"
 #include "frame/AtomKinds.h"
 #include "railing/element/BaseRailing.h"
+#include "railing/rail/RailCorners.h"
 #include "railing/rail/RailPathBuilding.h"
 #include "railing/rail/RailPathCurveData.h"
 #include "railing/type/HandRailType.h"
@@ -116,6 +117,29 @@ void giveRailJoins(ContinuousRail& rail, const ContinuousRailJoinInfoCell::JoinI
   auto cell = makeOwner<WaitingRailJoinsCell>();
   cell->m_joins = std::move(waiting);
   rail.addCell(std::move(cell));
+}
+
+// One that moves also stays with its old curves, which may come back when the corner is gone for a while. Back there it
+// leaves the others.
+void takeRailJoinsAlong(ContinuousRail& rail, ContinuousRailJoinInfoCell::JoinInfos joins, const RailCorners& before) {
+  const Path3d& path = *rail.getPath3d();
+  const RailCorners now(path);
+  for (const ContinuousRailJoinInfo& old : ContinuousRailJoinInfoCell::JoinInfos(joins)) {
+    const ContinuousRailJoinInfo join = before.follow(old, now);
+    if (join == old) continue;
+    const int known = ContinuousRailJoinInfoCell::findJoinInfo(joins, join.m_curve1Idx, join.m_curve2Idx);
+    if (known < 0) {
+      joins.append(join);
+      continue;
+    }
+    joins[known] = join;
+    std::erase(joins, old);
+    if (auto* cell = ContinuousRailJoinInfoCell::getCellFW(&rail))
+      cell->removeJoinInfosIf([&](const ContinuousRailJoinInfo& each) {
+        return old.joins(findFakeTag(path, each.m_curve1Idx), findFakeTag(path, each.m_curve2Idx));
+      });
+  }
+  giveRailJoins(rail, joins);
 }
 
 void forgetWaitingRailJoins(ContinuousRail& rail) {

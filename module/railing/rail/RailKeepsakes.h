@@ -3,10 +3,14 @@
 #include "railing/rail/ContinuousRail.h"
 #include "railing/rail/ContinuousRailJoinInfo.h"
 
+class RailCorners;
+
 // The joins that the user gave, by the fake tags of their curves. One of which a curve is gone for a while waits for
 // it.
 ContinuousRailJoinInfoCell::JoinInfos collectRailJoins(const ContinuousRail& rail);
 void giveRailJoins(ContinuousRail& rail, const ContinuousRailJoinInfoCell::JoinInfos& joins);
+// After the path was built anew: each to the curves that meet at its corner now.
+void takeRailJoinsAlong(ContinuousRail& rail, ContinuousRailJoinInfoCell::JoinInfos joins, const RailCorners& before);
 void forgetWaitingRailJoins(ContinuousRail& rail);
 
 // The extensions of an edited rail wait while its path is a ring, in the upright planes at the ends of the path and

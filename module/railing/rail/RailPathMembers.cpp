@@ -10,6 +10,7 @@
 #include "frame/Warn.h"
 #include "railing/element/RailingErrorHandling.h"
 #include "railing/rail/ContinuousRail.h"
+#include "railing/rail/RailCorners.h"
 #include "railing/rail/RailKeepsakes.h"
 #include "railing/rail/RailPathCurveData.h"
 #include "railing/rail/RailPathEditModeMgr.h"
@@ -206,6 +207,8 @@ void updatePath3dCurveElements(Path3d& path, const OwnerArr<CurveLoop>& loops, c
   const bool isEdited = !rail->getSystemGenerated();
 
   const auto joins = collectRailJoins(*rail);
+  std::optional<RailCorners> corners;
+  if (!joins.empty()) corners.emplace(path);
   CurveElementUpdate update(path, *rail);
   if (isEdited && !closed) update.keepOldExtensions(RailPathCurveData::StartExtension, startTrf);
   bool hasNewExtensions = false;
@@ -226,7 +229,7 @@ void updatePath3dCurveElements(Path3d& path, const OwnerArr<CurveLoop>& loops, c
     keepRailExtensions(*rail, update.copyOldExtensions({&startTrf, &endTrf}));
   update.finish();
   if (!closed) giveWaitingRailExtensions(*rail);
-  giveRailJoins(*rail, joins);
+  if (corners) takeRailJoinsAlong(*rail, joins, *corners);
 }
 
 Err updateProfileRefPlane(ContinuousRail& rail, double offset) {

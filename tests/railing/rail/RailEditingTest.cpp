@@ -17,6 +17,7 @@
 #include "Velkin/MultiSketchElemEditMgr.h"
 #include "Velkin/SketchPlane.h"
 #include "frame/BuiltInParameters.h"
+#include "railing/railpath/RailJoint.h"
 #include "sweep/ProfileLoops.h"
 
 namespace {
@@ -184,6 +185,47 @@ TEST_F(RailEditingTest, TheTagsOfARailWaitForIt) {
   }
   edit([&] { deletePicks(document, {Pick(rail().getId())}); });
   EXPECT_FALSE(document.get<IndependentTag>(tagId));
+}
+
+// With a gooseneck or a mitre.
+TEST(RailsOfStairs, AreRoundAtTheSameCornersWhenTheirPathsComeThereInOtherPieces) {
+  HouseWithRailings house({.turns = {FlightPlan::Left}});
+  house.edit([&] {
+    for (auto* type : house.document.all<TopRailType>()) type->setTransitionType(RailTransitionOption::Gooseneck);
+  });
+  const auto describe = [&](bool roundsThem) {
+    std::string text;
+    for (const BaseRailing* railing : house.railings()) {
+      auto& rail = *house.document.get<ContinuousRail>(railing->getTopRail());
+      const OwnerArr<GCurve> path = rail.getPath();
+      for (int i = 1; i < path.count(); ++i) {
+        if (!RailJoint(*path[i - 1], *path[i]).turnsInPlan()) continue;
+        const int a = static_cast<int>(path[i - 1]->getId()), b = static_cast<int>(path[i]->getId());
+        if (roundsThem) {
+          setPositionLocked(rail, false);
+          ContinuousRailJoinInfoCell::createCellIfNecessary(&rail)->updateJoinInfo(a, b, RailJoinOption::Fillet, 0.2);
+        }
+        text += ContinuousRailJoinInfoCell::getCell(&rail)->hasJoinInfo(a, b) ? "round " : "sharp ";
+      }
+    }
+    return text;
+  };
+  house.edit([&] { describe(true); });
+  const std::string before = describe(false);
+  EXPECT_EQ(before, "round round ");
+  const auto moveUpperFlight = [&](const XYZ& by) {
+    house.editInMode(
+        [&] { EXPECT_EQ(transformElements(house.document, {house.runs[1]}, {.origin = by}), ErrCode::ok); });
+  };
+  // On the inner side the edge of the landing nearly vanishes. There a rail may also climb upright, in no corner.
+  for (const double way : {-1., 1.}) {
+    moveUpperFlight(XYZ(0.5, 0.4, 0) * way);
+    for (int i = 0; i < 2; ++i) {
+      EXPECT_EQ(describe(false).find("sharp"), std::string::npos) << way;
+      house.edit([&] { house.stairs().flip(&house.document); });
+    }
+  }
+  EXPECT_EQ(describe(false), before);
 }
 
 // The type may have none for a while, and the railing may change meanwhile.
