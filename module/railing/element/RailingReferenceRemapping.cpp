@@ -37,6 +37,29 @@ void remapRailingAndRails(const BaseRailing& from, const BaseRailing& to,
   }
 }
 
+// To its path on another stairs, of which it serves one storey; -1 for one without instances.
+void moveToStorey(BaseRailing& railing, const StairsElement& from, const StairsElement& to, int storey) {
+  const int location = railing.getRegisteredLocation();
+  std::optional<PlaceOnStairs> place = location < 0 ? railing.findPlaceOnStairs() : std::nullopt;
+  if (place) place->leaveComponents(from, [](ElementId) { return true; });
+  railing.setHostId(to.getId());
+  railing.setPlaceOnStairs(place);
+  if (location >= 0) railing.makeRegistered(location);  // and goes on following it
+  railing.setStairsSubelementKeys(storey < 0 ? Arr<int>() : Arr<int>{storey});
+  remapRailingAndRails(railing, railing, [&](int) { return std::max(storey, 0) + 1; });
+}
+
+void leaveStorey(BaseRailing& railing, const StairsElement& stairs, int storey) {
+  Arr<int> keys = railing.getStairsSubelementKeys();
+  if (keys.empty())
+    for (ElementId level : stairs.getSortedLevelsOfInstances(true)) keys.append(stairs.getGTagOfInstanceOnLevel(level));
+  std::erase(keys, std::max(storey, 0));
+  if (keys.empty())
+    railing.getDocument()->deleteElementAndChildren(railing.getId());
+  else
+    railing.setStairsSubelementKeys(keys);
+}
+
 }  // namespace
 
 void RailingUtils::handOverRailingsOnPin(const StairsElement& from, const StairsElement& to, int storey) {
@@ -45,15 +68,7 @@ void RailingUtils::handOverRailingsOnPin(const StairsElement& from, const Stairs
   const Arr<ElementId> oldIds = from.getRegisteredRailings(), newIds = to.getRegisteredRailings();
   for (ElementId id : &from == &to ? ElementIdSet() : getHostedRailings(from)) {
     BaseRailing& railing = *from.getOther<BaseRailing>(id);
-    if (!railing.is9XRailing()) continue;
-    const int location = railing.getRegisteredLocation();
-    std::optional<PlaceOnStairs> place = location < 0 ? railing.findPlaceOnStairs() : std::nullopt;
-    if (place) place->leaveComponents(from, [](ElementId) { return true; });
-    railing.setHostId(to.getId());
-    railing.setPlaceOnStairs(place);
-    if (location >= 0) railing.makeRegistered(location);  // and goes on following it
-    railing.setStairsSubelementKeys({storey});
-    remapRailingAndRails(railing, railing, ofStorey);
+    if (railing.is9XRailing()) moveToStorey(railing, from, to, storey);
   }
 
   // An older railing serves all instances: its counterpart takes its place.
@@ -70,19 +85,36 @@ void RailingUtils::handOverRailingsOnPin(const StairsElement& from, const Stairs
     }
 }
 
-void RailingUtils::handOverToCounterparts(const StairsElement& from, const StairsElement& to, int storey) {
-  const auto isOnStorey = [storey](const BaseRailing& railing) {
-    const Arr<int> keys = railing.getStairsSubelementKeys();  // empty for all storeys
-    return storey < 0 || keys.empty() || std::ranges::count(keys, storey);
-  };
-  for (ElementId oldId : getHostedRailings(from))
-    for (ElementId newId : getHostedRailings(to)) {
-      const auto &old = *from.getOther<BaseRailing>(oldId), &counterpart = *to.getOther<BaseRailing>(newId);
-      const int side = old.getRegisteredLocation();
-      if (side < 0 || counterpart.getRegisteredLocation() != side || !isOnStorey(counterpart)) continue;
-      remapRailingAndRails(old, counterpart, [&](int) { return std::max(storey, 0) + 1; });
-      StairsUtils::remapIndependentTag(from.getDocument(), oldId, newId, -1, storey);
+void RailingUtils::handOverStorey(const StairsElement& from, const StairsElement& to, int storey) {
+  const auto collect = [](const StairsElement& stairs, int ofStorey) {
+    std::vector<BaseRailing*> railings;
+    for (ElementId id : getHostedRailings(stairs)) {
+      auto* railing = stairs.getOther<BaseRailing>(id);
+      const Arr<int> keys = railing->getStairsSubelementKeys();  // empty for all storeys
+      if (railing->getRegisteredLocation() >= 0 && (ofStorey < 0 || keys.empty() || std::ranges::count(keys, ofStorey)))
+        railings.push_back(railing);
     }
+    return railings;
+  };
+  const std::vector<BaseRailing*> present = collect(from, -1), others = collect(to, storey);
+  const auto findCounterpart = [](const BaseRailing& railing, const std::vector<BaseRailing*>& among) {
+    const auto found = std::ranges::find_if(among, [&](const BaseRailing* other) {
+      return other->getRegisteredLocation() == railing.getRegisteredLocation() &&
+             other->getTypeId() == railing.getTypeId();
+    });
+    return found == among.end() ? nullptr : *found;
+  };
+  const bool haveSameSides = from.getStairsRailingPaths().count() == to.getStairsRailingPaths().count();
+  for (BaseRailing* railing : present)
+    if (const BaseRailing* counterpart = findCounterpart(*railing, others)) {
+      remapRailingAndRails(*railing, *counterpart, [&](int) { return std::max(storey, 0) + 1; });
+      StairsUtils::remapIndependentTag(from.getDocument(), railing->getId(), counterpart->getId(), -1, storey);
+    } else if (haveSameSides && railing->is9XRailing()) {
+      StairsUtils::remapIndependentTag(from.getDocument(), railing->getId(), railing->getId(), -1, storey);
+      moveToStorey(*railing, from, to, storey);
+    }
+  for (BaseRailing* other : others)
+    if (haveSameSides && other->is9XRailing() && !findCounterpart(*other, present)) leaveStorey(*other, to, storey);
 }
 
 void StairsUtils::remapRefsForRailings(ADocument* pADoc, const Element* pOldRailing, const Element* pNewRailing,

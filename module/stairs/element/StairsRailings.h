@@ -22,8 +22,9 @@ ElementIdSet getHostedRailings(const Element& stairs, bool skipRegistered = fals
 Arr<int> getTakenRailingLocations(const StairsElement& stairs);
 // The railings of a stairs that becomes that instance of another one go there, with what refers to them.
 void handOverRailingsOnPin(const StairsElement& from, const StairsElement& to, int storey);
-// What refers to railings of a stairs without instances names those on the same sides of another one then.
-void handOverToCounterparts(const StairsElement& from, const StairsElement& to, int storey);
+// Another stairs takes the place of one without instances. The storey keeps its railings: equal ones on the same sides
+// stand for them, others leave it.
+void handOverStorey(const StairsElement& from, const StairsElement& to, int storey);
 // For a stairs that has lost its instances: the railings of its base level serve all its storeys, the others go.
 void keepRailingsOfBaseLevel(const StairsElement& stairs);
 // A new instance gets the railings of the base level too.

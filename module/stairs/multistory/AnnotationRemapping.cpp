@@ -235,6 +235,6 @@ void handOverStorey(const StairsElement& from, StairsElement& to) {
   StairsUtils::remapTreadNumberOnPinForMultistoryStairs(document, &from, &to);
   StairsUtils::remapIndependentTag(document, from.getId(), to.getId(), -1, storey);
   handOverReferences(from, to, storey);
-  RailingUtils::handOverToCounterparts(from, to, storey);
+  RailingUtils::handOverStorey(from, to, storey);
   Members::setBoundValues(to, storey, Members::getBoundValues(from, -1));
 }

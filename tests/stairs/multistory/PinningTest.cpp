@@ -359,6 +359,33 @@ TEST(MultistoryPinning, EachStoreyKeepsItsRailings) {
   EXPECT_EQ(showRailings(tower), everywhere);
 }
 
+// The new one has those of the standard stairs.
+TEST(MultistoryPinning, AStoreyKeepsItsRailingsWhenOneIsAddedAboveIt) {
+  for (const auto& [bare, expected] : {std::pair(0., "0:1 10:2 20:2 30:1 40:2 "), {20., "0:2 10:2 20:1 30:2 40:2 "}}) {
+    Tower tower({20, 30, 40}, {.getsRailings = true});
+    BaseRailing& railing = *tower.document.get<BaseRailing>(tower.on(bare).getAssociatedRailings()[0]);
+    tower.change([&] {
+      ElementIdSet levels = railing.getMultistoryStairsPlacementLevels();
+      levels.erase(tower.at(bare));
+      railing.setMultistoryStairsPlacementLevels(levels);
+    });
+    const std::string before = showRailings(tower);
+    const ElementId upper = tower.at(30), roof = tower.at(40);
+    const auto lift = [&](double by) {
+      tower.change([&] {
+        tower.level(upper).setElevation(30 + by);
+        tower.level(roof).setElevation(40 + by);
+      });
+    };
+    lift(10);
+    tower.connect({30});
+    EXPECT_EQ(showRailings(tower), expected);
+    tower.change([&] { tower.document.deleteElementAndChildren(tower.at(30)); });
+    lift(0);
+    EXPECT_EQ(showRailings(tower), before);
+  }
+}
+
 TEST(MultistoryPinning, RailingsOfOneStoreyAreNotCopiedAndGoWithIt) {
   Tower tower({20, 30}, {.getsRailings = true});
   tower.change([&] { tower.multistory().unpin(tower.at(20)); });
