@@ -146,8 +146,8 @@ SidePlace findMovedRiserUpTheSide(const GCurve& moved, int end, OwnerArr<GCurve>
   if (meeting.curve == 0 && (upperEnd ? meeting.onSide < corner : meeting.onSide > corner)) return {isPassed, corner};
   // Slender treads may stand aslant to the curve on which they end.
   const auto findBeside = [&](int curve, const XYZ& place) {
-    return curve + isPassed ? findPlaceBeside(moved, end, *curves[static_cast<std::size_t>(curve)], place)
-                            : std::nullopt;
+    return curve + isPassed > 0 ? findPlaceBeside(moved, end, *curves[static_cast<std::size_t>(curve)], place)
+                                : std::nullopt;
   };
   if (!meeting.isApart) {
     const XYZ place = curves[static_cast<std::size_t>(meeting.curve)]->evaluate(meeting.onSide);
