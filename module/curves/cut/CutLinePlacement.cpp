@@ -271,8 +271,8 @@ class CutLinePlacer {
 // Along the nosing, on its tread, where the sides lead towards each other: about a platform all steps may lie on one
 // side of a straight line between its ends. None elsewhere.
 Owner<CurveLoop> followNosingAboutPlatform(const CurveLoop& nosing, double cutHeight, const RunSides& sides) {
-  constexpr double leastTurn = 3 * pi / 4;  // between the ways up at its two ends
-  constexpr double behindNosing = 0.25;     // feet
+  constexpr double leastTurn = pi / 3;   // between the ways up at its two ends
+  constexpr double behindNosing = 0.25;  // feet
   if (nosing.numCurves() == 1 && as<GLine>(nosing.first())) return nullptr;
   const XYZ start = getCurveLoopEndXYZ(nosing, 0);
   const bool startsLeft =

@@ -322,8 +322,8 @@ RunSketch drawHalfRound() {
 
 // There a straight line between the ends of a nosing lies beside all treads.
 TEST_F(ShapedPlan, OfStepsAboutAPlatformIsCutAlongANosing) {
-  for (const RunSketch& sketch :
-       {RunSketch::aboutPlatform(6, 10, 6, 0.7), RunSketch::aboutPlatform(3, 10, 8, {}), drawHalfRound()}) {
+  for (const RunSketch& sketch : {RunSketch::aboutPlatform(6, 10, 6, 0.7), RunSketch::aboutPlatform(3, 10, 8, {}),
+                                  RunSketch::aboutPlatform(5, 9, 0, {}), drawHalfRound()}) {
     const StairsRun& run = addSketched(sketch);
     expectSound(0.9, false, 40);
     scope->start(stairs->getId());
