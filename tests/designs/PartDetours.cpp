@@ -269,7 +269,9 @@ MaybeChange transformAll(const Situation& situation, const Trf& there, const Trf
   return Change{move(there), move(back)};
 }
 
+// A storey that is edited next begins where its lowest flight does from then on.
 MaybeChange turnFlightUpsideDown(const Situation& situation) {
+  if (const auto* stairs = theStairs(situation); !stairs || stairs->getMultistoryStairsId().isValid()) return {};
   const auto flip = [](StairsRun& run) { run.flip(); };
   return change<StairsRun>(choosePart<StairsRun>(situation).first, flip, flip);
 }

@@ -177,15 +177,19 @@ void StairsLanding::acquireUndersideSupportPathCurve(GCurve* pPathCrv) {
 
 // -- Flip
 
-void StairsLanding::flip() {
-  getLogicJoinInfoFW().reverseJoinEnds();
-  if (StairsAutomaticLandingCell* cell = getAutomaticLandingCellForWrite()) cell->exchangeRuns();
-}
+void StairsLanding::flip() { reverseJoinEnds(); }
 
 // The runs that are flipped say themselves which ends they join.
-void StairsLanding::flipAbout(double elevation) {
-  if (StairsAutomaticLandingCell* cell = getAutomaticLandingCellForWrite()) cell->exchangeRuns();
-  setBaseElevation_(2 * elevation - m_baseElevation);
+void StairsLanding::flipAbout(double elevation) { setBaseElevation_(2 * elevation - m_baseElevation); }
+
+void StairsLanding::reverseJoinEnds(ElementId onlyRun) {
+  const bool liesBetweenRuns = getIsAutomatic() && getLogicJoinInfo().getNumOfJoins() > 1;
+  const auto findPrevious = [&] {
+    return liesBetweenRuns ? StairsRunAndLandingUtils::getPrevOrNextRunFromAutomaticLanding(this, true) : nullptr;
+  };
+  const StairsRun* previous = findPrevious();
+  getLogicJoinInfoFW().reverseJoinEnds(onlyRun);
+  if (findPrevious() != previous) getAutomaticLandingCellForWrite()->exchangeRuns();
 }
 
 // -- Deletion

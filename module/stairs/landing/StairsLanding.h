@@ -210,6 +210,8 @@ class StairsLanding : public StairsRunAndLanding {
   // Looked at from the other side: left and right, start and end change places.
   void flip();
   void flipAbout(double elevation) override;
+  // The runs meet it with their other ends from now on, or that one does.
+  void reverseJoinEnds(ElementId onlyRun = {});
 
   // -- What runs and landings answer each in their way (LandingParameters.cpp, StairsLanding.cpp)
   StairsComponentType::Enum getStairsComponentType() const override { return StairsComponentType::Landing; }

@@ -75,7 +75,7 @@ void StairsRun::flip_() {
   getGeomStepsForWrite().find<StairsRunIntermediateSupportPathGStep>()->exchangeSides();
   for (const StairsLogicJoin& join : getLogicJoinInfo().getAllJoins())
     if (auto* landing = getOther<StairsLanding>(join.getPeerElementId())) {
-      landing->getLogicJoinInfoFW().reverseJoinEnds(getId());
+      landing->reverseJoinEnds(getId());
       landing->markAtomTouched(StairsComponentAtom::joins);
     }
   Arr<ElementId> previous, next;

@@ -88,6 +88,25 @@ class SupportLife : public testing::Test, protected SupportedHouse {
 
 }  // namespace
 
+// In between both flights lead up from it.
+TEST_F(SupportLife, ThoseOfALandingAreOnTheSameSideAgainWhenOneFlightIsTurnedUpsideDownAndBack) {
+  change([&] { type().setRightSupportStyle(StairsSupportStyle::None); });
+  const auto findPlaces = [&] {
+    std::set<std::string> places;
+    for (const StairsSupport* one : supportsOf(stairs()))
+      if (one->isLandingSupport()) places.insert(show(one->getSupportPathCurve()->evaluate(0.5, true)));
+    return places;
+  };
+  for (const bool isUpsideDown : {false, true}) {
+    if (isUpsideDown) change([&] { stairs().flip(&document); });
+    const std::set<std::string> before = findPlaces();
+    EXPECT_FALSE(before.empty());
+    StairsRun& lower = run(isUpsideDown ? 1 : 0);
+    for (int i = 0; i < 2; ++i) change([&] { lower.flip(); });
+    EXPECT_EQ(findPlaces(), before) << isUpsideDown;
+  }
+}
+
 TEST_F(SupportLife, IdsSurviveRegenerationSavingMovingAndCopying) {
   const std::string before = describeSupports(stairs());
   const ElementIdSet ids = stairs().getStairsSupports();
