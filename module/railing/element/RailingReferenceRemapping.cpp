@@ -91,16 +91,15 @@ void RailingUtils::handOverStorey(const StairsElement& from, const StairsElement
     for (ElementId id : getHostedRailings(stairs)) {
       auto* railing = stairs.getOther<BaseRailing>(id);
       const Arr<int> keys = railing->getStairsSubelementKeys();  // empty for all storeys
-      if (railing->getRegisteredLocation() >= 0 && (ofStorey < 0 || keys.empty() || std::ranges::count(keys, ofStorey)))
-        railings.push_back(railing);
+      if (ofStorey < 0 || keys.empty() || std::ranges::count(keys, ofStorey)) railings.push_back(railing);
     }
     return railings;
   };
   const std::vector<BaseRailing*> present = collect(from, -1), others = collect(to, storey);
   const auto findCounterpart = [](const BaseRailing& railing, const std::vector<BaseRailing*>& among) {
     const auto found = std::ranges::find_if(among, [&](const BaseRailing* other) {
-      return other->getRegisteredLocation() == railing.getRegisteredLocation() &&
-             other->getTypeId() == railing.getTypeId();
+      return railing.getRegisteredLocation() >= 0 && other->getTypeId() == railing.getTypeId() &&
+             other->getRegisteredLocation() == railing.getRegisteredLocation();
     });
     return found == among.end() ? nullptr : *found;
   };

@@ -386,6 +386,19 @@ TEST(MultistoryPinning, AStoreyKeepsItsRailingsWhenOneIsAddedAboveIt) {
   }
 }
 
+TEST(MultistoryPinning, AStoreyKeepsARailingThatWasMovedWhenOneIsAddedAboveIt) {
+  Tower tower({20, 30, 40}, {.getsRailings = true});
+  tower.change([&] {
+    tower.level(tower.at(30)).setElevation(40);
+    tower.level(tower.at(40)).setElevation(50);
+  });
+  const ElementId moved = tower.on(20).getAssociatedRailings()[0];
+  tower.change([&] { EXPECT_EQ(transformElements(tower.document, {moved}, {.origin = {0.2, 0.3, 0}}), ErrCode::ok); });
+  tower.connect({30});
+  EXPECT_TRUE(tower.document.get<BaseRailing>(moved));
+  EXPECT_EQ(showRailings(tower), "0:2 10:2 20:2 30:2 40:2 ");
+}
+
 TEST(MultistoryPinning, RailingsOfOneStoreyAreNotCopiedAndGoWithIt) {
   Tower tower({20, 30}, {.getsRailings = true});
   tower.change([&] { tower.multistory().unpin(tower.at(20)); });
