@@ -176,6 +176,7 @@ int KBZ_StairsRailingHostHelper::findRailingPathIndex(const Arr<const GCurve*>& 
     found = location;
     leastApart = apart;
     if (pathCurves) *pathCurves = std::move(boundary);
+    if (apart == 0) break;
   }
   return found;
 }

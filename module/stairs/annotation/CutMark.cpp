@@ -45,10 +45,12 @@ CutMark::CutMark(const DBView& view, double cutHeight, const RunGeomInfo& run, c
   else
     warn("No cut nosing found!");
   for (const CutLine::Enum which : {CutLine::Primary, CutLine::Secondary})
-    if (const CurveLoop* line = getCutLine(which)) {
-      m_straightLines[which] = m_lines.isPlain ? line->copy() : makeOwner<CurveLoop>();
+    if (const CurveLoop* line = getCutLine(which); line && m_lines.isPlain) {
+      m_straightLines[which] = line->copy();
+    } else if (line) {
       const auto [start, end] = StairsGRepUtils::getCurveLoopEndXYZs(*line);
-      if (!m_lines.isPlain) m_straightLines[which]->append(makeOwner<GLine>(start, end));
+      m_straightLines[which] = makeOwner<CurveLoop>();
+      m_straightLines[which]->append(makeOwner<GLine>(start, end));
     }
   m_bottomElevation = findCutElevation(run, cutHeight, false);
   m_topElevation = findCutElevation(run, cutHeight, true);
