@@ -268,12 +268,28 @@ class CutLinePlacer {
   GLine m_nosing = m_plain, m_base = m_plain;  // the same, and turned by the look; both as adjusted
 };
 
-// Along the nosing, on its tread, where the sides lead towards each other: about a platform all steps may lie on one
-// side of a straight line between its ends. None elsewhere.
+// Whether a straight line between the ends of the nosing leads past the first or the last one, beside the steps.
+bool leavesSteps(const CurveLoop& nosing, const RunSides& sides) {
+  const auto [start, end] = getCurveLoopEndXYZs(nosing);
+  const XYZ across = vecCross(zAxis, end - start);
+  const auto reach = [&, start = start](const CurveLoop& loop, const XYZ& way) {
+    double farthest = -1e30;
+    for (const auto& curve : loop.getCurveArray())
+      for (const double at : {0., 0.25, 0.5, 0.75, 1.})
+        farthest = std::max(farthest, vecDot(curve->evaluate(at, true) - start, way));
+    return farthest;
+  };
+  const XYZ way = reach(nosing, across) > reach(nosing, -across) ? across : -across;
+  const auto isPassed = [&](const CurveLoop* other) { return other && reach(*other, way) > 0; };
+  return isPassed(sides.firstNosing) && isPassed(sides.lastNosing);
+}
+
+// Along the nosing, on its tread, where the steps lead so far about a platform that a straight line between its ends
+// would cross that. None elsewhere.
 Owner<CurveLoop> followNosingAboutPlatform(const CurveLoop& nosing, double cutHeight, const RunSides& sides) {
   constexpr double leastTurn = pi / 3;   // between the ways up at its two ends
   constexpr double behindNosing = 0.25;  // feet
-  if (nosing.numCurves() == 1 && as<GLine>(nosing.first())) return nullptr;
+  if ((nosing.numCurves() == 1 && as<GLine>(nosing.first())) || !leavesSteps(nosing, sides)) return nullptr;
   const XYZ start = getCurveLoopEndXYZ(nosing, 0);
   const bool startsLeft =
       measureToCutLine(start, *sides.leftOuter.first) < measureToCutLine(start, *sides.rightOuter.first);

@@ -6,7 +6,8 @@
 // Lays the lines of a cut mark across a run. Lengths are in feet of the model.
 
 struct RunSides {
-  const CurveLoopPair &leftOuter, &rightOuter;  // valid; between which the lines lie
+  const CurveLoopPair &leftOuter, &rightOuter;                    // valid; between which the lines lie
+  const CurveLoop *firstNosing = nullptr, *lastNosing = nullptr;  // needed where nosings bend
 };
 
 struct CutLineLook {

@@ -39,9 +39,12 @@ CutMark::CutMark(const DBView& view, double cutHeight, const RunGeomInfo& run, c
     m_extension = std::min(m_type->getExtensionDistanceToBoundary() / scale, longestExtension);
   }
 
-  const CurveLoop* nosing = findCutNosing(run.getOrderedNosingCurves(), cutHeight, run.beginsWithRiser());
+  const auto nosings = run.getOrderedNosingCurves();
+  const CurveLoop* nosing = findCutNosing(nosings, cutHeight, run.beginsWithRiser());
   if (nosing && !nosing->isEmpty())
-    m_lines = placeCutLines(*nosing, cutHeight, {run.getLeftOuterBoundary(), run.getRightOuterBoundary()}, look);
+    m_lines =
+        placeCutLines(*nosing, cutHeight,
+                      {run.getLeftOuterBoundary(), run.getRightOuterBoundary(), nosings.front(), nosings.back()}, look);
   else
     warn("No cut nosing found!");
   for (const CutLine::Enum which : {CutLine::Primary, CutLine::Secondary})

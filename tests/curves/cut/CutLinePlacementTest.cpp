@@ -97,6 +97,28 @@ TEST_F(CutLinePlacement, TurnsToASideThatTheNosingPassesAlsoWithoutRoomForTheLoo
   EXPECT_EQ(show(lines.primary), "(4,0.0827,1.5)-(-0.7395,0,1.5)");
 }
 
+// Round steps that open by a right angle, about a platform or an open middle of that radius.
+TEST_F(CutLinePlacement, FollowsABentNosingOnlyWhereAStraightLineWouldLeaveTheSteps) {
+  const auto radial = [](double angle) {
+    const XYZ way(std::cos(angle), std::sin(angle), 0);
+    return CurveLoopPair{owned(polyline({way, way * 10})), owned(polyline({way, way * 10 + zAxis * 5}))};
+  };
+  const auto nosing = [](double radius) {
+    CurveLoop loop;
+    loop.append(levelArc({}, radius, 0, pi / 2));
+    return loop;
+  };
+  const CurveLoopPair sideAtStart = radial(0), sideAtEnd = radial(pi / 2);
+  const CurveLoop cut = nosing(6), outermost = nosing(10);
+  for (const double middle : {1., 4., 4.5, 6.}) {
+    const CurveLoop innermost = nosing(middle);
+    const bool leavesSteps = middle > 6 * std::sqrt(0.5);
+    for (const RunSides& sides : {RunSides{sideAtStart, sideAtEnd, &outermost, &innermost},
+                                  RunSides{sideAtEnd, sideAtStart, &innermost, &outermost}})
+      EXPECT_EQ(placeCutLines(cut, 2, sides, {&kinked, 0.2}).isPlain, leavesSteps) << middle;
+  }
+}
+
 TEST_F(CutLinePlacement, FindsTheNosingsAtTheCut) {
   OwnerArr<CurveLoop> owners;
   Arr<const CurveLoop*> nosings;
