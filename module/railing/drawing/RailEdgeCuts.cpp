@@ -100,13 +100,47 @@ void leaveOutPassagesAtEnds(std::vector<RailEdgeCurve>& edge) {
         passage.endsBehind = passage.startsBehind;
 }
 
-int countPassages(const std::vector<RailEdgeCurve>& edge) {
-  int count = 0;
+// A stretch of an edge on one side of a line.
+struct SideStretch {
+  std::vector<bool*> sides;  // those of the ends of its curves
+  double length = 0;
+};
+
+std::vector<SideStretch> findStretches(std::vector<RailEdgeCurve>& edge, int line) {
+  std::vector<SideStretch> stretches;
+  const auto goOn = [&](bool& isBehind, double length) {
+    if (stretches.empty() || *stretches.back().sides[0] != isBehind) stretches.emplace_back();
+    stretches.back().sides.push_back(&isBehind);
+    stretches.back().length += length;
+  };
+  for (RailEdgeCurve& curve : edge) {
+    RailEdgeCurve::Passage& passage = curve.passages[line];
+    const double whole = curve.spatial->approxLength(),
+                 before = passage.changesSides() ? whole * curve.spatial->normalisedParam(passage.param) : whole;
+    goOn(passage.startsBehind, before);
+    goOn(passage.endsBehind, whole - before);
+  }
+  return stretches;
+}
+
+int countPassages(std::vector<RailEdgeCurve>& edge) {
+  return static_cast<int>(findStretches(edge, 0).size() + findStretches(edge, 1).size()) - 2;
+}
+
+// A line that ends in a corner of the rail, as at the head of a narrow well, may pass one edge there and back. The
+// other edge has no such stretch, and those beyond it would not find each other.
+void leaveOutStretchesOfOneEdge(RailEdges& edges) {
+  if (edges[0].empty() || edges[1].empty()) return;
   for (const int line : {0, 1})
-    for (bool isBehind = edge[0].passages[line].startsBehind; const RailEdgeCurve& curve : edge)
-      for (const bool next : {curve.passages[line].startsBehind, curve.passages[line].endsBehind})
-        count += std::exchange(isBehind, next) != next;
-  return count;
+    for (std::vector<RailEdgeCurve>& edge : edges) {
+      const std::size_t wanted = findStretches(&edge == &edges[0] ? edges[1] : edges[0], line).size();
+      for (auto stretches = findStretches(edge, line); stretches.size() >= wanted + 2;
+           stretches = findStretches(edge, line)) {
+        const auto shortest =
+            std::ranges::min_element(stretches.begin() + 1, stretches.end() - 1, {}, &SideStretch::length);
+        for (bool* side : shortest->sides) *side = !*side;
+      }
+    }
 }
 
 std::vector<RailEdgeCurve>::iterator findOutermost(std::vector<RailEdgeCurve>& edge, int end) {
@@ -219,6 +253,7 @@ RailEdges cutRailEdges(const PlanRail& rail, const PlanRail::Edges& piece, const
     }
   for (const int side : {0, 1}) cutSquareTo(edges[1 - side], edges[side]);
   for (std::vector<RailEdgeCurve>& edge : edges) leaveOutPassagesAtEnds(edge);
+  leaveOutStretchesOfOneEdge(edges);
   for (const int end : {0, 1})
     if (across[end]) putBackLineAcross(edges, end, *std::move(across[end]), marks);
   return edges;

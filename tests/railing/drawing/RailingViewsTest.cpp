@@ -536,6 +536,41 @@ TEST_F(RailSidesTest, AlsoWhereTheMarkMissesARailInAWell) {
   }
 }
 
+// At the head of the well the mark passes one edge of a hand rail there and back. That goes on round the platform at
+// the top and down the other side, below the mark again.
+TEST_F(RailSidesTest, AlsoWhereARailComesBackBelowTheMark) {
+  edit([&] {
+    type().setLeftSupportStyle(StairsSupportStyle::Stringer);
+    type().setRightSupportStyle(StairsSupportStyle::Stringer);
+  });
+  const ElementId lower = addRun({0, 0, 0}, {9, 0, 0}).getId(), upper = addRun({9, 3, 5}, {0, 3, 5}).getId();
+  edit([&] {
+    StairsLanding::createAutomaticLanding(&document, lower, upper);
+    const CurveLoop platform = closedPolyline({{0, 4.5, 0}, {-4, 4.5, 0}, {-4, 1.5, 0}, {0, 1.5, 0}});
+    StairsLanding::createSketchedLanding(&document, stairs->getId(), &platform, 10);
+  });
+  finish(false);
+  edit([&] {
+    auto& type = *document.get<BaseRailingAttr>(railing(0).getTypeId());
+    const ContinuousRailType::Values values{.filletRadius = 0.16,
+                                            .profileId = addRailProfile(document, "rail", 0.13),
+                                            .defaultJoinType = RailTypeDefaultJoinOption::Fillet,
+                                            .handClearance = 0.16};
+    type.setPrimaryHandRailTypeId(HandRailType::create(&document, values, 2.8, {})->getId());
+    type.setPrimaryHandRailPosition(HandRailPosition::LeftAndRight);
+  });
+  // Only short ones lie aslant, along the mark and at corners.
+  for (double cutHeight = 4; cutHeight < 6; cutHeight += 0.1) {
+    setCutHeight(*plan, cutHeight);
+    for (const ContinuousRail* rail : railing(0).getContinuousRails())
+      for (const Drawing::Line& line : Drawing(*plan->getGRep_Impl(rail->getId())).lines) {
+        const XYZ along = line.curve->getEnd(1) - line.curve->getEnd(0);
+        EXPECT_TRUE(vecLength2d(along) < 1 || std::min(std::abs(along.x), std::abs(along.y)) < 1e-6)
+            << "cut at " << cutHeight << ", from " << show(line.curve->getEnd(0));
+      }
+  }
+}
+
 // The mark ends at the corner, and only the outer edge of the rail passes its end.
 TEST_F(RailSidesTest, SquareAcrossARoundedCorner) {
   const ElementId lower = addRun({0, 0, 0}, {8, 0, 0}).getId(),
