@@ -320,10 +320,20 @@ void CurveDriver::slideCorners(const MovePickPredicate& moved) {
   }
 }
 
+std::optional<XYZ> CurveDriver::findCornerOfRest(const CurveElem& resting, int end) const {
+  const Arr<EndInfo>& supports = resting.m_driver.getElemsAtControlJoin(end);
+  for (const int corner : {0, 1})
+    for (const EndInfo& next : getElemsAtControlJoin(corner))
+      if (next.id != m_element.getId() && std::ranges::count(supports, EndInfo{next.id, EndInfo::inside}))
+        return m_curve->getEnd(corner);
+  return {};
+}
+
 void CurveDriver::takeRestingEndsAlong(const MovePickPredicate& moved) {
   for (const auto& [other, end] : m_element.getRestingEnds()) {
     if (moved.isPicked(other->getId())) continue;
-    const std::optional<XYZ> rest = findRest(*other->getGeomCurve(), end, *m_curve);
+    std::optional<XYZ> rest = findCornerOfRest(*other, end);
+    if (!rest) rest = findRest(*other->getGeomCurve(), end, *m_curve);
     if (!rest)
       other->stopRestingOn(end, m_element.getId());
     else if (!other->m_driver.moveEnd(end, *rest))

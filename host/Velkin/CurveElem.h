@@ -49,6 +49,8 @@ class CurveDriver {
   bool replaceCurve(Owner<GCurve> curve, CurveChange change = CurveChange::Driven);
   bool moveEnd(int end, const XYZ& point);
   void takeRestingEndsAlong(const MovePickPredicate& moved);
+  // Where this curve is joined to another one on which the end rests, too: there it stays.
+  std::optional<XYZ> findCornerOfRest(const CurveElem& resting, int end) const;
   // Of two curves whose ends rest on each other each keeps its direction, and their corner lies where they cross.
   void slideCorners(const MovePickPredicate& moved);
 

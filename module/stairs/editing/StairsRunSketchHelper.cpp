@@ -44,6 +44,12 @@ class StairsRunSketchHelper : public StairsRunAndLandingSketchHelper {
       side.attachToElem(end, riser, EndInfo::inside);
       riser.attachToElem(itsEnd, side, EndInfo::inside);
     });
+    // Those that end at a corner follow it, but none of them holds it.
+    for (CurveElem* riser : risers)
+      for (const int end : {0, 1})
+        if (isLoose(riser, end))
+          for (CurveElem* side : sides)
+            if (endsAt(*side, riser->getGeomCurve()->getEnd(end))) riser->attachToElem(end, *side, EndInfo::inside);
     forEachMeeting(risers, risers, [&](CurveElem& piece, int end, CurveElem& next, int itsEnd) {
       // Different risers may meet on a side.
       const XYZ point = piece.getGeomCurve()->getEnd(end);
@@ -55,12 +61,8 @@ class StairsRunSketchHelper : public StairsRunAndLandingSketchHelper {
     for (CurveElem* line : path)
       for (const int end : {0, 1}) {
         const XYZ point = line->getGeomCurve()->getEnd(end);
-        const auto goesOnAt = [&](const CurveElem* other) {
-          const auto ends = other->getGeomCurve()->getEnds();
-          return other != line && std::ranges::any_of(ends, [&](const XYZ& at) { return coincideInPlan(at, point); });
-        };
-        if (std::ranges::any_of(path, goesOnAt) || !line->getCurveDriver()->getElemsAtControlJoin(end).empty())
-          continue;
+        const auto goesOnAt = [&](const CurveElem* other) { return other != line && endsAt(*other, point); };
+        if (std::ranges::any_of(path, goesOnAt) || !isLoose(line, end)) continue;
         const auto joins = [&](CurveElem* riser) {
           return std::ranges::any_of(std::array{0, 1, EndInfo::inside},
                                      [&](int place) { return line->attachToElem(end, *riser, place) == ErrCode::ok; });
@@ -85,13 +87,18 @@ class StairsRunSketchHelper : public StairsRunAndLandingSketchHelper {
   }
 
  private:
+  static bool isLoose(const CurveElem* line, int end) {
+    return line->getCurveDriver()->getElemsAtControlJoin(end).empty();
+  }
+  static bool endsAt(const CurveElem& line, const XYZ& point) {
+    return std::ranges::any_of(line.getGeomCurve()->getEnds(),
+                               [&](const XYZ& end) { return coincideInPlan(end, point); });
+  }
+
   // Of loose ends.
   template <class Join>
   static void forEachMeeting(const std::vector<CurveElem*>& lines, const std::vector<CurveElem*>& others,
                              const Join& join) {
-    const auto isLoose = [](const CurveElem* line, int end) {
-      return line->getCurveDriver()->getElemsAtControlJoin(end).empty();
-    };
     for (CurveElem* line : lines)
       for (const int end : {0, 1})
         for (CurveElem* other : others)

@@ -34,6 +34,22 @@ class SketchedRunTest : public ShapedRunsTest {
     sketch.path = polyline({{0, 0, 0}, {6, 0, 0}});
     return sketch;
   }
+  // Two treads along +X, two winders about the corner of the left side, and one along +Y.
+  static RunSketch aboutCorner() {
+    RunSketch sketch;
+    for (const CurveLoop& side :
+         {polyline({{0, 1.5, 0}, {2, 1.5, 0}, {2, 3, 0}}), polyline({{0, -1.5, 0}, {5, -1.5, 0}, {5, 3, 0}})})
+      for (const Owner<GCurve>& line : side.getCurveArray()) sketch.boundaries.appendCopy(*line);
+    for (const auto& [left, right] : std::initializer_list<std::pair<XYZ, XYZ>>{{{0, 1.5, 0}, {0, -1.5, 0}},
+                                                                                {{1, 1.5, 0}, {1, -1.5, 0}},
+                                                                                {{2, 1.5, 0}, {2, -1.5, 0}},
+                                                                                {{2, 1.5, 0}, {5, -1.5, 0}},
+                                                                                {{2, 1.5, 0}, {5, 1.5, 0}},
+                                                                                {{2, 3, 0}, {5, 3, 0}}})
+      sketch.risers.append(makeOwner<GLine>(left, right));
+    sketch.path = polyline({{0, 0, 0}, {3.5, 0, 0}, {3.5, 3, 0}});
+    return sketch;
+  }
 };
 
 TEST_F(SketchedRunTest, FlipsAtTheLandingFromWhichItRises) {
@@ -165,7 +181,8 @@ TEST_F(SketchedRunTest, ItsLinesAreMovedOneAfterAnother) {
 
 // A caller drew them, so that they only touch.
 TEST_F(SketchedRunTest, TheOtherLinesFollowOneThatIsMovedInItsSketch) {
-  StairsRun &straight = addSketched(withLanding()), &flared = addSketched(RunSketch::flared(4));
+  StairsRun &straight = addSketched(withLanding()), &flared = addSketched(RunSketch::flared(4)),
+            &winding = addSketched(aboutCorner());
   const struct {
     const char* name;
     StairsRun& run;
@@ -177,6 +194,10 @@ TEST_F(SketchedRunTest, TheOtherLinesFollowOneThatIsMovedInItsSketch) {
                {"the end of a side", straight, 0, {-0.1, 0.2, 0}, 0, "(0,1.7,0)(0,-1.5,0)"},
                {"an outer riser", straight, 11, {0.2, 0, 0}, 5, "(6.2,1.5,0)(6.2,-1.5,0)"},
                {"a piece of a bent riser", flared, 4, {0.2, 0, 0}, 1, "(1,2.0156,0)(1.2,-1.5,0)"},
+               {"a side that ends at an inner corner", winding, 0, {0, 0.1, 0}, 3, "(2,1.6,0)(5,-1.5,0)"},
+               {"the one that goes on from there", winding, 1, {-0.1, 0, 0}, 4, "(1.9,1.5,0)(5,1.5,0)"},
+               {"a side that ends at an outer corner", winding, 3, {0.1, 0, 0}, 3, "(2,1.5,0)(5.1,-1.5,0)"},
+               {"a winder, without the next one", winding, 8, {0, 0.3, 0}, 3, "(2,1.5,0)(5,-1.5,0)"},
                {"a whole side", flared, 1, {0, -0.2, 0}, 4, "(4,1.5,0)(4,-1.7,0)"}};
   for (const auto& c : cases) {
     const auto tellEnds = [&] {
