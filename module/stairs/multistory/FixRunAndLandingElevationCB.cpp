@@ -2,6 +2,7 @@
 
 #include "Lumora/GCurve.h"
 #include "TolvaneDB/ADocument.h"
+#include "curves/CurveArrays.h"
 #include "frame/AtomKinds.h"
 #include "frame/Warn.h"
 #include "stairs/component/AscendraBasicWarning.h"
@@ -52,13 +53,6 @@ struct RiserShares {
   int at(FreeEnd end) const { return end == FreeEnd::Both ? sum() : end == FreeEnd::Foot ? foot : head; }
 };
 
-// A winder that was drawn with shorter legs than it would keep gives back at least what it gained.
-int countSpareRisers(const StairsRun& run, FreeEnd end, const RiserShares& gainedBefore) {
-  const int spare =
-      run.getActualNumberOfRisers() - RiserCount::whole(getRunMinimalHeight(run, end), run.getActualRiserHeight());
-  return std::max({0, spare, run.isWinderRun() ? gainedBefore.at(end) : 0});
-}
-
 // What each end gains or loses now, so that all that the stairs ever gained is shared out evenly, with an odd one for
 // the end that is named. So a storey that gets its old height back gets its old flights back.
 RiserShares shareEvenly(const RiserShares& before, int count, FreeEnd odd) {
@@ -67,31 +61,71 @@ RiserShares shareEvenly(const RiserShares& before, int count, FreeEnd odd) {
   return {foot, count - foot};
 }
 
-// The outer legs at the free ends take their share, which may be more or less than wanted; answers it.
-RiserShares extendWinder(StairsWinderRunCell& cell, FreeEnd end, RiserShares shares, const RiserShares& gainedBefore,
-                         double treadDepth) {
+struct LegShares {
+  RiserShares shares;
+  bool haveRoom = false;  // so that the winder can be laid out
+};
+
+// How the outer legs of a winder share what it gains or loses: as wanted, but each keeps enough treads. Where those in
+// the corners still have no room, the next best shares that leave it to them.
+LegShares shareBetweenLegs(const StairsWinderRunCell& cell, FreeEnd end, RiserShares shares,
+                           const RiserShares& gainedBefore, double treadDepth) {
   Arr<int> treads;
-  if (!cell.getTreadNumsByLocationPathSeg(treads) || !cell.getWinderPattern())
-    return warnAnd("GET TREAD NUMBERS FAILED", RiserShares());
+  const StairsWinderPattern* pattern = cell.getWinderPattern();
+  if (!cell.getTreadNumsByLocationPathSeg(treads) || !pattern) return warnAnd("GET TREAD NUMBERS FAILED", LegShares());
+  const int count = shares.sum(),
+            leastFirst = pattern->getNumberOfStraightStepsAtBegin() + minTreadsOneEnd - treads.front(),
+            leastLast = pattern->getNumberOfStraightStepsAtEnd() + minTreadsOneEnd - treads.back();
+  // Legs that come back to what was drawn may be shorter.
+  if (end == FreeEnd::Both && gainedBefore.sum() + count != 0) {
+    if (shares.foot < leastFirst && shares.head < leastLast) warn("Too many steps to shrink");
+    shares.foot = shares.foot < leastFirst ? leastFirst : std::min(shares.foot, count - leastLast);
+    shares.head = count - shares.foot;
+  }
+  const auto haveRoom = [&](int foot) {
+    OwnerArr<GCurve> legs = copyCurves(cell.getBasePath());
+    auto *first = as<GLine>(legs.front().get()), *last = as<GLine>(legs.back().get());
+    if (!first || !last) return false;
+    first->extendEnd(0, foot * treadDepth);
+    last->extendEnd(1, (count - foot) * treadDepth);
+    return cell.wouldHaveValidLayout(legs);
+  };
+  if (haveRoom(shares.foot)) return {shares, true};
+  const int farthest = end == FreeEnd::Both ? std::abs(shares.foot) + std::abs(shares.head) : 0;
+  for (int aside = 1; aside <= farthest; ++aside)
+    for (const int foot : {shares.foot - aside, shares.foot + aside})
+      if (foot >= leastFirst && count - foot >= leastLast && haveRoom(foot)) return {{foot, count - foot}, true};
+  return {shares};
+}
+
+// The outer legs at the free ends take their share, which may be more or less than wanted; answers it.
+RiserShares extendWinder(StairsWinderRunCell& cell, FreeEnd end, const RiserShares& wanted,
+                         const RiserShares& gainedBefore, double treadDepth) {
   OwnerArr<GCurve> path = cell.getLocationPath();
   if (path.count() != 2 && path.count() != 3) return warnAnd("Unexpected location line number.", RiserShares());
   auto *firstLeg = as<GLine>(path.front().get()), *lastLeg = as<GLine>(path.back().get());
   if (!firstLeg || !lastLeg) return warnAnd("pGLine is null from locationLines in StairsWinderRunCell.", RiserShares());
-
-  // Legs that come back to what was drawn may be shorter.
-  if (end == FreeEnd::Both && gainedBefore.sum() + shares.sum() != 0) {
-    const int leastFirst =
-        cell.getWinderPattern()->getNumberOfStraightStepsAtBegin() + minTreadsOneEnd - treads.front();
-    const int leastLast = cell.getWinderPattern()->getNumberOfStraightStepsAtEnd() + minTreadsOneEnd - treads.back();
-    if (shares.foot < leastFirst && shares.head < leastLast) warn("Too many steps to shrink");
-    const int count = shares.sum();
-    shares.foot = shares.foot < leastFirst ? leastFirst : std::min(shares.foot, count - leastLast);
-    shares.head = count - shares.foot;
-  }
+  const RiserShares shares = shareBetweenLegs(cell, end, wanted, gainedBefore, treadDepth).shares;
   firstLeg->extendEnd(0, shares.foot * treadDepth);
   lastLeg->extendEnd(1, shares.head * treadDepth);
   cell.setBasePathBySettingLocationPath(path);
   return shares;
+}
+
+// A winder that was drawn with shorter legs than it would keep gives back at least what it gained.
+int countSpareRisers(const StairsRun& run, FreeEnd end, const RiserShares& gainedBefore) {
+  int spare =
+      run.getActualNumberOfRisers() - RiserCount::whole(getRunMinimalHeight(run, end), run.getActualRiserHeight());
+  const StairsWinderRunCell* winder = run.getWinderRunCell();
+  if (!winder) return std::max(0, spare);
+  const auto canSpare = [&](int count) {
+    const RiserShares shares = end == FreeEnd::Both   ? shareEvenly(gainedBefore, -count, FreeEnd::Head)
+                               : end == FreeEnd::Foot ? RiserShares{-count, 0}
+                                                      : RiserShares{0, -count};
+    return shareBetweenLegs(*winder, end, shares, gainedBefore, run.getActualTreadDepth()).haveRoom;
+  };
+  while (spare > 0 && !canSpare(spare)) --spare;
+  return std::max({0, spare, gainedBefore.at(end)});
 }
 
 // Answers how its upper end has moved in plan, and what a run with two free ends took at each.

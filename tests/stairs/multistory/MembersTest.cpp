@@ -10,6 +10,7 @@
 #include "Tower.h"
 #include "Velkin/DBView3d.h"
 #include "Velkin/PasteToLevel.h"
+#include "curves/CurveArrays.h"
 #include "fixtures/Drawings.h"
 #include "fixtures/Loops.h"
 #include "fixtures/RailingFamilies.h"
@@ -115,6 +116,38 @@ TEST_F(ShapedMembers, AWinderWithShortLegsComesBackToThem) {
     pattern.setNumberOfStraightStepsAtEnd(&run, 4);
   });
   expectToComeBack(1);  // deeper treads leave no room for the straight steps
+}
+
+// The treads in its corners need more room than the fewest that a leg keeps.
+TEST_F(ShapedMembers, AWideWinderGivesUpRisersOnTheLegThatHasRoom) {
+  StairsRun& run = addWinder(20, 3, true);
+  for (const double width : {3.5, 4., 4.5, 5., 5.5})
+    edit([&] {
+      run.setActualRunWidthForAPI(width);
+      run.createWinderLocationPath(run.getRunHeight(), {}, false, true);
+    });
+  edit([&] {
+    OwnerArr<GCurve> legs = copyCurves(run.getWinderRunCell()->getLocationPath());
+    as<GLine>(legs.front().get())->extendEnd(0, 1);
+    as<GLine>(legs.back().get())->extendEnd(1, -1);
+    run.resetWinderLocationPath(legs);
+  });
+  scope->commit();
+  edit([&] { MultistoryStairs::create(stairs); });
+  const ElementId top = stairs->getTopLevelId();
+  const std::string before = describe(*stairs);
+  const struct {
+    double height;
+    int numRisers;
+    bool fits;
+  } cases[] = {{9.4, 19, true}, {8.9, 18, true}, {8.4, 18, false}};
+  for (const auto& [height, numRisers, fits] : cases) {
+    edit([&] { document.get<Level>(top)->setElevation(height); });
+    EXPECT_EQ(run.getActualNumberOfRisers(), numRisers) << height;
+    EXPECT_EQ(stairs->areComponentsExpandedBetweenElevationRange(), fits) << height;
+    edit([&] { document.get<Level>(top)->setElevation(10); });
+    EXPECT_EQ(describe(*stairs), before) << height;
+  }
 }
 
 TEST_F(ShapedMembers, TheLowestSpiralGrowsAtItsFoot) {

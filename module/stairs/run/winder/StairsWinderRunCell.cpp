@@ -85,11 +85,13 @@ int StairsWinderRunCell::isValidParameterValue_(ElementId id, const ParameterVal
 
 // -- Layout
 
-WinderAlgorithmResult StairsWinderRunCell::generateLines(Lines& lines, bool withFillet) const {
+WinderAlgorithmResult StairsWinderRunCell::generateLines(Lines& lines, bool withFillet,
+                                                         const OwnerArr<GCurve>* basePath) const {
   Owner<StairsBRLinesGenerator> generator =
       m_oWinderPattern ? m_oWinderPattern->getBoundariesAndRisersLinesGenerator(getStairsRun()) : nullptr;
   if (!generator) return WinderAlgorithmResult::InvalidInput;
   if (!withFillet) generator->getWinderDataFW().filletRadius = 0;
+  if (basePath) generator->setBasePath(*basePath);
   return generator->Execute(&lines.sides[1], &lines.sides[0], &lines.risers);
 }
 
@@ -134,6 +136,11 @@ bool StairsWinderRunCell::hasValidLayout(Owner<FailureMessage>* failure) const {
   const WinderAlgorithmResult result = generateLines(lines);
   if (failed(result) && failure) *failure = makeOwner<FailureMessage>(explainFailure(result));
   return !failed(result);
+}
+
+bool StairsWinderRunCell::wouldHaveValidLayout(const OwnerArr<GCurve>& basePath) const {
+  Lines lines;
+  return !failed(generateLines(lines, true, &basePath));
 }
 
 bool StairsWinderRunCell::isValidRunWidth(double width) const {

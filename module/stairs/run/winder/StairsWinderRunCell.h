@@ -34,6 +34,7 @@ class StairsWinderRunCell : public StairsCommonRunCell {
   // Of the narrowest tread, on the inside walk line.
   Err getMinWidthOnWalkLine(double& width) const;
   bool hasValidLayout(Owner<FailureMessage>* failure) const;
+  bool wouldHaveValidLayout(const OwnerArr<GCurve>& basePath) const;
 
   Err generateLayoutOrGetParents(Arr<Atom>* parents) override;
   void updateMinWidthOnWalkLine() override;
@@ -72,7 +73,9 @@ class StairsWinderRunCell : public StairsCommonRunCell {
     std::array<OwnerArr<GCurve>, 2> sides;  // left, right
     OwnerArr<GCurve> risers;
   };
-  WinderAlgorithmResult generateLines(Lines& lines, bool withFillet = true) const;
+  // On its own path when none is given.
+  WinderAlgorithmResult generateLines(Lines& lines, bool withFillet = true,
+                                      const OwnerArr<GCurve>* basePath = nullptr) const;
   FailureDefinitionId explainFailure(WinderAlgorithmResult result) const;
   bool hasLegs() const { return getBasePath().count() == 2 || getBasePath().count() == 3; }
   // Posts the failure when the legs cannot hold the treads.
