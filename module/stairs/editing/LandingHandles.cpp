@@ -108,9 +108,9 @@ Owner<GCurve> makeWayAcross(const CurveLoop& boundary, const ShapeHandleControlD
 // only one of its side, at both; one between two others moves with a middle line only.
 class DraggedEdge {
  public:
-  DraggedEdge(const StairsAutomaticLandingCell& cell, const Face& face, const XYZ& centre,
-              const LandingCurveOrder::Edge& edge, int numOnSide)
-      : m_cell(cell), m_face(face), m_centre(centre), m_edge(edge), m_numOnSide(numOnSide) {}
+  DraggedEdge(const StairsAutomaticLandingCell& cell, const Face& face, const LandingCurveOrder::Edge& edge,
+              int numOnSide)
+      : m_cell(cell), m_face(face), m_edge(edge), m_numOnSide(numOnSide), m_before(layOut(cell.getOffsets())) {}
 
   // None when it cannot go there.
   std::optional<LandingOffsets> findOffsets(const XYZ& way) const;
@@ -126,6 +126,9 @@ class DraggedEdge {
   XYZ findOutwards(const XYZ& along) const {
     return vecCross(zAxis, asUnitOrZero(atHeight(along, 0))) * (m_edge.side == 0 ? 1 : -1);
   }
+  const GCurve& getEdge(const LandingCurves& curves) const {
+    return *getSide(curves)[static_cast<std::size_t>(m_edge.position)];
+  }
   std::array<double, 2> findHowFarEndsComeOut(const GCurve& moved) const;
   std::optional<LandingOffsets> moveAt(const AtRuns& runs, const XYZ& way, const XYZ& outwards) const;
   std::optional<double> findHowFarItComesOut(const LandingOffsets& offsets, const AtRuns& runs, double change,
@@ -133,9 +136,9 @@ class DraggedEdge {
 
   const StairsAutomaticLandingCell& m_cell;
   const Face& m_face;
-  const XYZ m_centre;
   const LandingCurveOrder::Edge m_edge;
   const int m_numOnSide;
+  const Owner<LandingCurves> m_before;  // null when there is none
 };
 
 Owner<LandingCurves> DraggedEdge::layOut(const LandingOffsets& offsets) const {
@@ -146,10 +149,8 @@ Owner<LandingCurves> DraggedEdge::layOut(const LandingOffsets& offsets) const {
 }
 
 std::optional<LandingOffsets> DraggedEdge::findOffsets(const XYZ& way) const {
-  LandingOffsets offsets = m_cell.getOffsets();
-  const Owner<LandingCurves> curves = layOut(offsets);
-  if (!curves) return {};
-  const RunEndRecord ends[] = {curves->getRunEndInfo().previousRunEnd, curves->getRunEndInfo().currentRunEnd};
+  if (!m_before || getSide(*m_before).count() != m_numOnSide) return {};
+  const RunEndRecord ends[] = {m_before->getRunEndInfo().previousRunEnd, m_before->getRunEndInfo().currentRunEnd};
   const auto side = static_cast<std::size_t>(m_edge.side);
   const std::array outwards{findOutwards(ends[0].directions[side]), findOutwards(ends[1].directions[side])};
   if (m_numOnSide > 1) {
@@ -158,15 +159,23 @@ std::optional<LandingOffsets> DraggedEdge::findOffsets(const XYZ& way) const {
   }
 
   // At a corner an edge in line with the side of one run comes out beside that one, and gets a neighbour at the other.
-  // What stands out at one run alone goes back there.
-  const GCurve& edge = *getSide(*curves)[0];
-  const LandingOffsets::Side old = offsets.of(m_edge.side);
+  // What stands out at one run alone goes back there, and so does one that has reached the end of the other run, beside
+  // which the landing stands out too.
+  const GCurve& edge = getEdge(*m_before);
+  const LandingOffsets::Side old = m_cell.getOffsets().of(m_edge.side);
+  const bool isAtCorner = m_before->getLandingType() == LandingType::LShape;
   const auto isNearerTo = [&](std::size_t run) {
     const XYZ along = edge.getEnd(1) - edge.getEnd(0);
-    return curves->getLandingType() == LandingType::LShape &&
-           vecDot(along, ends[run].directions[side] - ends[1 - run].directions[side]) > 0;
+    return isAtCorner && vecDot(along, ends[run].directions[side] - ends[1 - run].directions[side]) > 0;
   };
-  const AtRuns followsRun{isNearerTo(0), isNearerTo(1)}, standsOut{old[0] > almostZero, old[1] > almostZero};
+  const auto reachesOther = [&](std::size_t run) {
+    const XYZ between = ends[1 - run].points[side] - ends[run].points[side];
+    return isAtCorner && old[0] != old[1] && std::abs(vecDot(between, outwards[run])) < minCornerDistance;
+  };
+  const auto standsOutAt = [&](std::size_t run) {
+    return old[run] > almostZero && (old[1 - run] <= almostZero || !reachesOther(1 - run));
+  };
+  const AtRuns followsRun{isNearerTo(0), isNearerTo(1)}, standsOut{standsOutAt(0), standsOutAt(1)};
   for (const std::size_t run : {0, 1})
     if (const AtRuns& runs = vecDot(way, outwards[run]) > 0 ? followsRun : standsOut; runs[run] && !runs[1 - run])
       if (const auto moved = moveAt(runs, way, outwards[run])) return moved;
@@ -226,10 +235,14 @@ std::optional<double> DraggedEdge::findHowFarItComesOut(const LandingOffsets& of
     const bool isInLine = runs[0] != runs[1] && std::ranges::any_of(side, comesOutWhole);
     return change < 0 || isInLine ? std::optional(change) : std::nullopt;
   }
-  const GCurve& moved = *side[static_cast<std::size_t>(m_edge.position)];
-  const XYZ way = atHeight(moved.evaluate(0.5, true) - m_centre, 0);
-  const double least =
-      std::min(std::ranges::min(findHowFarEndsComeOut(moved)), vecDot(way, findOutwards(moved.unitTangent(0.5, true))));
+  // One that moves at both runs turns on its way. So that it goes out again by as much as it came in, its ends are
+  // measured along that way.
+  const GCurve &moved = getEdge(*curves), &before = getEdge(*m_before);
+  const auto findWayOut = [&](int end) { return vecDot(moved.getEnd(end) - before.getEnd(end), outwards); };
+  const std::array ends =
+      runs[0] && runs[1] && as<GLine>(&moved) ? std::array{findWayOut(0), findWayOut(1)} : findHowFarEndsComeOut(moved);
+  const XYZ way = moved.evaluate(0.5, true) - before.evaluate(0.5, true);
+  const double least = std::min(std::ranges::min(ends), vecDot(way, findOutwards(moved.unitTangent(0.5, true))));
   return change < 0 || least > drawingTolerance ? std::optional(vecDot(way, outwards)) : std::nullopt;
 }
 
@@ -357,9 +370,12 @@ Err StairsAutomaticLandingCell::transformMiddleLine(int which, const Trf& trf, A
   const Owner<GLine> moved = copyTransformedLine(lines[which], trf);
   lines[which] = moved.get();
   Owner<GLine> fitted[2];
-  if (!moved || landing->calculateLandingBoundary(lines[0], lines[1], getOffsets(), nullptr, nullptr, nullptr, nullptr,
-                                                  &fitted[0], &fitted[1]))
+  int numLeft = 0, numRight = 0;
+  if (!moved || landing->calculateLandingBoundary(lines[0], lines[1], getOffsets(), nullptr, nullptr, &numLeft,
+                                                  &numRight, &fitted[0], &fitted[1]))
     return ErrCode::failed;
+  // Past the end of a run no edge is left on the line by which it could be dragged back.
+  if (std::max(numLeft, numRight) < 3) return ErrCode::failed;
   // The inner line comes no nearer than the runs end. One that lies there but for a hair stays.
   const GLine* old = which == 0 ? getUShapeInnerMiddleLine() : getUShapeOuterMiddleLine();
   const auto staysButForAHair = [&](const GLine& line) {
@@ -392,7 +408,7 @@ Err StairsAutomaticLandingCell::moveAutomaticLandingEdge(const Face& side, const
             : std::nullopt;
   if (!centre || !edge || !trf.isTranslation()) return ErrCode::failed;
 
-  const DraggedEdge dragged(*this, side, centre->point, *edge, order->numOnSide[static_cast<std::size_t>(edge->side)]);
+  const DraggedEdge dragged(*this, side, *edge, order->numOnSide[static_cast<std::size_t>(edge->side)]);
   const auto offsets = dragged.findOffsets(trf.transformPoint(centre->point) - centre->point);
   if (!offsets) return ErrCode::failed;
   storeOffsets(*offsets, order->numOnSide);

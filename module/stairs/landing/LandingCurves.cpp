@@ -15,9 +15,6 @@ constexpr double maxLShapeTurn = 1.5725416560468892;     // 90.1 degrees
 constexpr double maxFullTurn = 3.1433379828417842;       // 180.1 degrees; beyond, the turn is one to the other side
 constexpr double maxPathTurn = 1.570796326794895;        // between a run and the landing path
 
-// A corner lies at least half an inch from both run ends.
-constexpr double minCornerDistance = 0.5 / 12;
-
 Owner<LandingCurves> createEdges(const LandingCurvesCreationParams& params, Owner<GLine>* correctedInnerMiddleLine) {
   const auto runEnds = params.prepareRunEndInfo();
   if (!runEnds) return {};

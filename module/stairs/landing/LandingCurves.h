@@ -12,6 +12,9 @@ enum class LandingType {
   Arc,     // both runs on one circle
 };
 
+// Where a landing leads around a corner, that of a side lies at least half an inch from both run ends.
+inline constexpr double minCornerDistance = 0.5 / 12;
+
 // What an edge of a side is, whatever other edges the side has.
 enum class EdgePlace { atPreviousRun, between, atCurrentRun };
 

@@ -155,6 +155,25 @@ class LandingSides : public ShapedRunsTest {
     edit([&] { id = StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId()).front(); });
     return document.get<StairsLanding>(id);
   }
+
+  using Points = std::vector<XYZ>;
+  static Points cornersOf(const StairsLanding& landing) {
+    Points corners;
+    const auto outline = landing.getBoundaryCurves();
+    for (const auto& curve : outline->getCurveArray()) corners.push_back(curve->getEnd(0));
+    return corners;
+  }
+  static double findGreatestShift(const Points& before, const Points& after) {
+    if (before.size() != after.size()) return HUGE_VAL;
+    double greatest = 0;
+    for (std::size_t i = 0; i < before.size(); ++i) greatest = std::max(greatest, vecDist(before[i], after[i]));
+    return greatest;
+  }
+  static XYZ handleNormal(const StairsLanding& landing, const Pick& handle) {
+    ShapeHandleControlData data;
+    EXPECT_TRUE(landing.getAutomaticLandingCell()->getShapeHandleData(handle, &data));
+    return asUnitOrZero(atHeight(data.arrow, 0));
+  }
 };
 
 // Also when the number of its edges changes on the way.
@@ -254,6 +273,78 @@ TEST_F(LandingSides, WhatIsDraggedOutAtACornerGoesBackByAsMuch) {
         EXPECT_EQ(show(landing->getBoundaryCurves().get()), outline);
       }
     EXPECT_GE(numDragged, degrees == 90 ? 6 : 3);
+    edit([&] { document.deleteElementsAndChildren({landing->getId()}); });
+  }
+}
+
+// Here the edge at the lower run is dragged as far as the upper one ends, beside which the landing stands out already.
+TEST_F(LandingSides, AnEdgeThatReachedTheOtherRunGoesBackAlone) {
+  const StairsLanding* landing = addLanding(addRun({0, 0, 0}, {5, 0, 0}), addRun({7.5, 1.75, 3}, {7.5, 6.75, 3}));
+  const auto dragEdge = [&](const XYZ& way) {
+    const auto& sides = landing->getSideFaceArr();
+    const auto faces = [&](const auto& face) {
+      const auto centre = face->evaluateAtCenterOfEnvelope();
+      return centre->point.x < 6.1 && std::abs(vecDot(centre->normal, asUnitOrZero(way))) > 0.9;
+    };
+    const auto found = std::ranges::find_if(sides, faces);
+    return found != sides.end() ? drag(document, handleOf(*landing, found->get()), way) : Err(ErrCode::missing);
+  };
+  const std::string before = show(landing->getBoundaryCurves().get());
+  EXPECT_EQ(dragEdge({-0.1, 0, 0}), 0);
+  const std::string widened = show(landing->getBoundaryCurves().get());
+  EXPECT_EQ(dragEdge({0, 0.25, 0}), 0);
+  EXPECT_NE(show(landing->getBoundaryCurves().get()), widened);
+  EXPECT_EQ(dragEdge({0, -0.25, 0}), 0);
+  EXPECT_EQ(show(landing->getBoundaryCurves().get()), widened);
+  EXPECT_EQ(dragEdge({0.1, 0, 0}), 0);
+  EXPECT_EQ(show(landing->getBoundaryCurves().get()), before);
+}
+
+// It lies in line with one run, and its ends move across both. So it turns as it comes out.
+TEST_F(LandingSides, AnEdgeThatTurnedAsItCameOutGoesInAndOutByAsMuch) {
+  const double turn = 85 * pi / 180;
+  const XYZ ahead(std::cos(turn), std::sin(turn), 0), start = XYZ(8, 1.5, 3) + XYZ(ahead.y, -ahead.x, 0) * 1.5;
+  const StairsLanding* landing = addLanding(addRun({0, 0, 0}, {5, 0, 0}), addRun(start, start + ahead * 5));
+  const auto& sides = landing->getSideFaceArr();
+  const auto inner =
+      std::ranges::find_if(sides, [](const auto& face) { return face->evaluateAtCenterOfEnvelope()->normal.y > 0.9; });
+  ASSERT_NE(inner, sides.end());
+  const Pick handle = handleOf(*landing, inner->get());
+  EXPECT_EQ(drag(document, handle, {0, 0.5, 0}), 0);
+  const Points out = cornersOf(*landing);
+  for (const double distance : {0.1, 0.3}) {
+    const XYZ in = handleNormal(*landing, handle) * -distance;
+    EXPECT_EQ(drag(document, handle, in), 0);
+    EXPECT_GT(findGreatestShift(out, cornersOf(*landing)), distance / 2);
+    EXPECT_EQ(drag(document, handle, -in), 0);
+    EXPECT_LT(findGreatestShift(out, cornersOf(*landing)), 1e-9);
+  }
+}
+
+// Not past the end of a run, where it would lose its handle.
+TEST_F(LandingSides, TheFarEdgeIsDraggedInOnlyAsFarAsItCanBeDraggedBack) {
+  const double turn = 2 * pi / 3;
+  const XYZ ahead(std::cos(turn), std::sin(turn), 0);
+  for (const double aside : {1.8, 2.5}) {
+    const XYZ start = XYZ(5, 1.5, 3) + XYZ(ahead.y, -ahead.x, 0) * aside;
+    const StairsLanding* landing = addLanding(addRun({0, 0, 0}, {5, 0, 0}), addRun(start, start + ahead * 5));
+    const Points before = cornersOf(*landing);
+    int numDragged = 0, numRefused = 0;
+    for (double distance = 0.25; distance < 4; distance += 0.25) {
+      SCOPED_TRACE(distance);
+      const GLine* farEdge = landing->getAutomaticLandingCell()->getUShapeOuterMiddleDragLine();
+      ASSERT_TRUE(farEdge);
+      const Pick handle = handleOf(*landing, farEdge);
+      const XYZ in = handleNormal(*landing, handle) * -distance;
+      if (drag(document, handle, in)) {
+        ++numRefused;
+        continue;
+      }
+      ++numDragged;
+      EXPECT_EQ(drag(document, handle, -in), 0);
+      EXPECT_LT(findGreatestShift(before, cornersOf(*landing)), 1e-9) << distance;
+    }
+    EXPECT_GT(std::min(numDragged, numRefused), 0);
     edit([&] { document.deleteElementsAndChildren({landing->getId()}); });
   }
 }
