@@ -59,9 +59,7 @@ MaybeChange dragHandleOfLanding(const Situation& situation) {
       way, [handle = handle](ADocument& document, const Trf& by) { refuseOn(transformPick(document, handle, by)); });
 }
 
-// Between flights that are drawn in rounded points its far edge turns by a hair each time.
 MaybeChange deepenLanding(const Situation& situation) {
-  if (situation.design.place.roundedTo > 0) return {};
   const auto* landing = choosePart<StairsLanding>(situation).first;
   if (!landing || !landing->getIsAutomatic() || !landing->getAutomaticLandingCell()->isUShape()) return {};
   const auto give = [](double depth) {

@@ -143,6 +143,12 @@ bool StairsAutomaticLandingCell::getUShapeMiddleLineCorresponingBoundaryCurves(O
     return makeOwner<GLine>(static_cast<const GLine&>(*m_autoLandingBdry->getCurve(index)));
   };
   outer = copyOf(outerIndex);
+  // Between runs that were drawn a hair apart the edge is a hair askew to its line, by another angle at each depth.
+  if (const GLine* middle = getUShapeOuterMiddleLine())
+    for (const int end : {0, 1}) {
+      const XYZ corner = outer->getEnd(end);
+      outer->setEnd(end, atHeight(middle->closestPoint(corner, true).point, corner.z));
+    }
   if (innerIndex >= 0) return inner = copyOf(innerIndex), true;
   const GLine* middle = getUShapeInnerMiddleLine();
   if (!middle) return false;

@@ -349,6 +349,26 @@ TEST_F(LandingSides, TheFarEdgeIsDraggedInOnlyAsFarAsItCanBeDraggedBack) {
   }
 }
 
+// Such as in rounded points: then the far edge is not quite parallel to its line.
+TEST_F(LandingSides, ADepthIsTakenBackBetweenRunsThatWereDrawnAHairApart) {
+  const double turn = 2 * pi / 3;
+  const XYZ ahead(std::cos(turn), std::sin(turn), 0);
+  for (const double hair : {1e-4, -1e-3}) {
+    const XYZ start = XYZ(5, 1.5, 3) + XYZ(ahead.y, -ahead.x, 0) * (1.5 + hair);
+    const StairsLanding* landing = addLanding(addRun({0, 0, 0}, {5, 0, 0}), addRun(start, start + ahead * 5));
+    const Points before = cornersOf(*landing);
+    const double depth = landing->getAutomaticLandingCell()->getLandingDepth();
+    for (const double each : {depth + 0.4, depth})
+      edit([&] {
+        auto* cell = document.get<StairsLanding>(landing->getId())->getAutomaticLandingCellForWrite();
+        EXPECT_EQ(cell->changeLandingDepth(each), 0);
+      });
+    EXPECT_NEAR(landing->getAutomaticLandingCell()->getLandingDepth(), depth, 1e-9);
+    EXPECT_LT(findGreatestShift(before, cornersOf(*landing)), 1e-9) << hair;
+    edit([&] { document.deleteElementsAndChildren({landing->getId()}); });
+  }
+}
+
 TEST_F(LandingSides, TheEdgeInAWellMovesWithItsLineAlone) {
   const StairsRun &lower = addRun({0, 0, 0}, {5, 0, 0}), &upper = addRun({5, 4, 3}, {0, 4, 3});
   const StairsLanding* landing = addLanding(lower, upper);
