@@ -1,10 +1,14 @@
 #include "Orbisk/Face.h"
 #include "Tarvek/Vectors.h"
+#include "TolvaneDB/Command.h"
+#include "Velkin/Controls.h"
 #include "Velkin/CurveElem.h"
 #include "Velkin/Sketch.h"
+#include "curves/DrawnCurves.h"
 #include "designs/StairsParts.h"
 #include "stairs/component/StairsCurveData.h"
 #include "stairs/element/StairsType.h"
+#include "stairs/landing/StairsAutomaticLandingCell.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/landing/StairsLandingCellBase.h"
 #include "stairs/run/StairsCommonRunCell.h"
@@ -133,11 +137,28 @@ MaybeChange dragEdge(const Situation& situation) {
   crs::Set<Pick> handles;
   landing->getLandingCell()->getPicks4KnownShapeHandleCtrls(handles);
   if (handles.empty()) return {};
-  const XYZ outwards = findWayUp(situation.design, situation.design.flights.front()) + XYZ(0.1, 0.2, 0);
-  return shift(outwards * 0.3,
-               [handle = handles[situation.choice % handles.count()]](ADocument& document, const Trf& by) {
-                 refuseOn(transformPick(document, handle, by));
-               });
+  const XYZ way = (findWayUp(situation.design, situation.design.flights.front()) + XYZ(0.1, 0.2, 0)) * 0.3;
+  const Pick handle = handles[situation.choice % handles.count()];
+  const auto drag = [handle](ADocument& document, const Trf& by) { refuseOn(transformPick(document, handle, by)); };
+  std::optional<Change> change = shift(way, drag);
+  // One that stops at a flight on its way in would come out farther than it was.
+  change->make = [=, id = landing->getId()](ADocument& document) {
+    const auto read = [&] {
+      ShapeHandleControlData data;
+      const auto* cell = document.get<StairsLanding>(id)->getAutomaticLandingCell();
+      const bool isShown =
+          cell && !cell->isPrevOrNextDragHandleLine(handle.last()->getTag()) && cell->getShapeHandleData(handle, &data);
+      return isShown ? std::optional(data) : std::nullopt;
+    };
+    const auto before = read();
+    drag(document, {.origin = way});
+    catchUp(&document);
+    const auto after = before ? read() : std::nullopt;
+    if (after && std::abs(vecDot(after->position - before->position, before->arrow)) <
+                     std::abs(vecDot(way, before->arrow)) - drawingTolerance)
+      throw RefusedDesign("it stops at a flight");
+  };
+  return change;
 }
 
 // By a riser, however high it is by then.
