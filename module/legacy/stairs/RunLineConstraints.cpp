@@ -319,8 +319,11 @@ Owner<GCurve> findRunCurveBefore(const Stairs_Legacy& stairs, const RunBoundaryI
     };
     if (Owner<GCurve> known = side->getGeomCurve()->offset(stairs.getWidthOfLines() / (isLeft ? 2 : -2));
         known && std::abs(known->approxLength() - run.m_runLength) <= drawingTolerance &&
-        (isSame(0, *known) || isSame(1, *known)))
-      return isSame(0, *known) && isSame(1, *known) ? std::move(curve) : std::move(known);
+        (isSame(0, *known) || isSame(1, *known))) {
+      if (isSame(0, *known) && isSame(1, *known)) return curve;
+      // The hair of a side is its own: a line that was dragged along its way is measured along itself.
+      if (!lieOnOneDrawnCarrier(*known, *curve)) return known;
+    }
     // Moved risers have taken the ends of the side with them, but its middle tells which end it was.
     if (doublesAlmostEqual(share, 1)) continue;
     const double middle = curve->invertPoint(side->getGeomCurve()->evaluate(0.5, true));

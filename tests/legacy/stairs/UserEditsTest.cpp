@@ -346,8 +346,11 @@ TEST(ARunInRoundedPoints, ComesBack) {
   site.sketch().run(GLine({4.5, 1.5, 0}, {4.5003, 4.4995, 0}));
   site.finish();
   site.stairs().getSketch()->startEditing();
-  CurveElem& side = *site.document.get<CurveElem>(site.stairs().getRunInfo(1)->m_rightBdryId);
-  CDUtil::setLineEnds(side, side.getGeomCurve()->getEnd(0) + XYZ(0.0004, 0, 0), side.getGeomCurve()->getEnd(1));
+  const RunBoundaryInfo& upper = *site.stairs().getRunInfo(1);
+  for (const auto& [id, hair] : {std::pair(upper.m_leftBdryId, 0.0002), {upper.m_rightBdryId, 0.0004}}) {
+    CurveElem& side = *site.document.get<CurveElem>(id);
+    CDUtil::setLineEnds(side, side.getGeomCurve()->getEnd(0) + XYZ(hair, 0, 0), side.getGeomCurve()->getEnd(1));
+  }
   site.finish();
   const std::vector<double> drawn = shapeOf(site.stairs());
   const auto expectAsDrawn = [&] {
@@ -367,6 +370,14 @@ TEST(ARunInRoundedPoints, ComesBack) {
   for (const double by : {0.4, -0.4}) {  // also the landing
     site.stairs().getSketch()->startEditing();
     site.transform({site.stairs().getPrevRunId()}, shift({by, 0, 0}));
+    site.finish();
+  }
+  expectAsDrawn();
+  CurveElem& runLine = *site.document.get<CurveElem>(site.stairs().getPrevRunId());
+  const auto [start, end] = runLine.getGeomCurve()->getEnds();
+  for (const XYZ& to : {end + asUnitOrZero(end - start), end}) {
+    site.stairs().getSketch()->startEditing();
+    CDUtil::setLineEnds(runLine, start, to);
     site.finish();
   }
   expectAsDrawn();
