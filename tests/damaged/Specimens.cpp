@@ -224,7 +224,7 @@ std::string railingsOnHosts() {
     const OwnerArr<GCurve> curves = rail->getPath();
     ContinuousRailJoinInfoCell::createCellIfNecessary(rail)->updateJoinInfo(
         static_cast<int>(curves[0]->getId()), static_cast<int>(curves[1]->getId()), RailJoinOption::Fillet, 0.3);
-    giveRailJoins(*rail, {{0.3, RailJoinOption::Fillet, 98, 99}});  // for curves that it may have later
+    placeGivenJoins(*rail, collectGivenJoins(*rail));
     RailSupportKeepsake waiting;
     waiting.m_values.add(ElementId(ElementParameter::mark), StringParameterValue("B98"));
     RailSupportKeepsakesCell::keep(*rail, 98, waiting);

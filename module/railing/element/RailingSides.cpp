@@ -41,7 +41,11 @@ RailingKeepsake::RailingKeepsake(const BaseRailing& lost)
   for (RailingCurveOverrides& curve : m_curves) curve.forEachCurve(nameByEdge);
   for (RailingCurveConnectionOverrides& joint : m_joints) joint.forEachCurve(nameByEdge);
   for (const ContinuousRail* rail : lost.getContinuousRails())
-    if (RailKeepsake keepsake(*rail); !keepsake.isEmpty()) m_rails[rail->getRailPos()] = std::move(keepsake);
+    if (RailKeepsake keepsake(*rail); !keepsake.isEmpty()) {
+      for (GivenRailJoin& join : keepsake.m_joins)
+        for (RailPathPiece& piece : join.m_path) piece.m_curve = -1;
+      m_rails[rail->getRailPos()] = std::move(keepsake);
+    }
 }
 
 void RailingKeepsake::giveTo(BaseRailing& railing) {

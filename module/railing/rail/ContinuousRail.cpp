@@ -168,7 +168,7 @@ bool ContinuousRail::isBeingSketched() const {
 
 void ContinuousRail::reset() {
   ContinuousRailJoinInfoCell::resetCell(this);
-  forgetWaitingRailJoins(*this);
+  forgetGivenJoins(*this);
   forgetWaitingRailExtensions(*this);
   clearRailSupportOverrides();
   setSystemGenerated(true);

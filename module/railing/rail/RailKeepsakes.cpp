@@ -10,7 +10,6 @@
 #include "curves/CurveArrays.h"
 #include "frame/AtomKinds.h"
 #include "railing/element/BaseRailing.h"
-#include "railing/rail/RailCorners.h"
 #include "railing/rail/RailPathBuilding.h"
 #include "railing/rail/RailPathCurveData.h"
 #include "railing/type/HandRailType.h"
@@ -30,12 +29,6 @@ RUNTIME_CLASS_IMPL(RailSupportKeepsakesCell, 1, makeADDEntry("m_keepsakes", &Sel
 
 namespace {
 
-class WaitingRailJoinsCell : public Cell {
-  RUNTIME_CLASS(WaitingRailJoinsCell, Cell)
- public:
-  ContinuousRailJoinInfoCell::JoinInfos m_joins;  // by the fake tags of their curves
-};
-
 class WaitingRailExtensionsCell : public Cell {
   RUNTIME_CLASS(WaitingRailExtensionsCell, Cell)
  public:
@@ -50,16 +43,6 @@ int findFakeTag(const Path3d& path, int tag) {  // -1 for a curve that is gone
   const CurveElem* element = path.getCurveElem(path.curveTagToElemId(tag));
   const auto* data = element ? element->getCell<RailPathCurveData>() : nullptr;
   return data ? getFakeTag(*data) : -1;
-}
-
-// The tags of the path's curves in the 3D path, by their fake tags.
-crs::Map<int, int> mapCurveTags(const Path3d& path) {
-  crs::Map<int, int> tags;
-  for (const auto& loop : path.getCurveLoops())
-    for (const auto& curve : loop->getCurveArray())
-      if (const auto* data = Path3dRailPathProviderUtil::getIdentification(path, *curve))
-        tags[getFakeTag(*data)] = static_cast<int>(curve->getId());
-  return tags;
 }
 
 const SketchPlane* getEndPlane(const ContinuousRail& rail, RailPathCurveData::IdentificationType extension) {
@@ -87,64 +70,7 @@ void replaceExtensions(const ContinuousRail& rail, Path3d& path, const OwnerArr<
 
 }  // namespace
 
-RUNTIME_CLASS_IMPL(WaitingRailJoinsCell, 1, makeADDEntry("m_joins", &Self::m_joins))
 RUNTIME_CLASS_IMPL(WaitingRailExtensionsCell, 1, makeADDEntry("m_extensions", &Self::m_extensions))
-
-ContinuousRailJoinInfoCell::JoinInfos collectRailJoins(const ContinuousRail& rail) {
-  const auto* waiting = rail.getCell<WaitingRailJoinsCell>();
-  auto joins = waiting ? waiting->m_joins : ContinuousRailJoinInfoCell::JoinInfos();
-  for (ContinuousRailJoinInfo join : ContinuousRailJoinInfoCell::getJoinInfosOf(rail)) {
-    join.m_curve1Idx = findFakeTag(*rail.getPath3d(), join.m_curve1Idx);
-    join.m_curve2Idx = findFakeTag(*rail.getPath3d(), join.m_curve2Idx);
-    if (join.m_curve1Idx >= 0 && join.m_curve2Idx >= 0) joins.append(join);
-  }
-  return joins;
-}
-
-void giveRailJoins(ContinuousRail& rail, const ContinuousRailJoinInfoCell::JoinInfos& joins) {
-  if (joins.empty()) return;
-  const crs::Map<int, int> tags = mapCurveTags(*rail.getPath3d());
-  ContinuousRailJoinInfoCell::JoinInfos waiting;
-  for (const ContinuousRailJoinInfo& join : joins)
-    if (const int* a = tags.lookup(join.m_curve1Idx), *b = tags.lookup(join.m_curve2Idx); a && b)
-      ContinuousRailJoinInfoCell::createCellIfNecessary(&rail)->updateJoinInfo(*a, *b, join.m_connectionType,
-                                                                               join.m_filletRadius);
-    else
-      waiting.append(join);
-  if (const auto* cell = rail.getCell<WaitingRailJoinsCell>(); cell && cell->m_joins == waiting) return;
-  forgetWaitingRailJoins(rail);
-  if (waiting.empty()) return;
-  auto cell = makeOwner<WaitingRailJoinsCell>();
-  cell->m_joins = std::move(waiting);
-  rail.addCell(std::move(cell));
-}
-
-// One that moves also stays with its old curves, which may come back when the corner is gone for a while. Back there it
-// leaves the others.
-void takeRailJoinsAlong(ContinuousRail& rail, ContinuousRailJoinInfoCell::JoinInfos joins, const RailCorners& before) {
-  const Path3d& path = *rail.getPath3d();
-  const RailCorners now(path);
-  for (const ContinuousRailJoinInfo& old : ContinuousRailJoinInfoCell::JoinInfos(joins)) {
-    const ContinuousRailJoinInfo join = before.follow(old, now);
-    if (join == old) continue;
-    const int known = ContinuousRailJoinInfoCell::findJoinInfo(joins, join.m_curve1Idx, join.m_curve2Idx);
-    if (known < 0) {
-      joins.append(join);
-      continue;
-    }
-    joins[known] = join;
-    std::erase(joins, old);
-    if (auto* cell = ContinuousRailJoinInfoCell::getCellFW(&rail))
-      cell->removeJoinInfosIf([&](const ContinuousRailJoinInfo& each) {
-        return old.joins(findFakeTag(path, each.m_curve1Idx), findFakeTag(path, each.m_curve2Idx));
-      });
-  }
-  giveRailJoins(rail, joins);
-}
-
-void forgetWaitingRailJoins(ContinuousRail& rail) {
-  if (rail.getCell<WaitingRailJoinsCell>()) rail.removeCell(WaitingRailJoinsCell::s_GetARunTimeClass());
-}
 
 void keepRailExtensions(ContinuousRail& rail, OwnerArr<GCurve> extensions) {
   forgetWaitingRailExtensions(rail);
@@ -201,7 +127,7 @@ RailKeepsake::RailKeepsake(const ContinuousRail& rail)
 
   const Path3d* path = rail.getPath3d();
   if (!path) return;
-  m_joins = collectRailJoins(rail);
+  m_joins = collectGivenJoins(rail);
   if (!m_edited) return;
   m_profileSymbolId = rail.getProfileData().profileFamSymId;
   for (Owner<GCurve>& curve : rail.getPath()) {
@@ -232,7 +158,7 @@ void RailKeepsake::giveTo(ContinuousRail& rail) const {
     const OwnerArr<GCurve> curves = rail.getPath();
     if (!isClosedRailPath(*rail.getRailing(), *curves.front(), *curves.back())) giveWaitingRailExtensions(rail);
   }
-  giveRailJoins(rail, m_joins);
+  placeGivenJoins(rail, m_joins);
   if (m_supports.empty()) return;
   rail.getSupportOverridesFW() = m_supports;
   rail.markAtomTouched(RailAtom::supportOverrides);

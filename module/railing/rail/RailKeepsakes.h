@@ -1,17 +1,7 @@
 #pragma once
 #include "frame/Keepsakes.h"
 #include "railing/rail/ContinuousRail.h"
-#include "railing/rail/ContinuousRailJoinInfo.h"
-
-class RailCorners;
-
-// The joins that the user gave, by the fake tags of their curves. One of which a curve is gone for a while waits for
-// it.
-ContinuousRailJoinInfoCell::JoinInfos collectRailJoins(const ContinuousRail& rail);
-void giveRailJoins(ContinuousRail& rail, const ContinuousRailJoinInfoCell::JoinInfos& joins);
-// After the path was built anew: each to the curves that meet at its corner now.
-void takeRailJoinsAlong(ContinuousRail& rail, ContinuousRailJoinInfoCell::JoinInfos joins, const RailCorners& before);
-void forgetWaitingRailJoins(ContinuousRail& rail);
+#include "railing/rail/GivenRailJoins.h"
 
 // The extensions of an edited rail wait while its path is a ring, in the upright planes at the ends of the path and
 // with fake tags as ids.
@@ -54,9 +44,9 @@ struct RailKeepsake {
 
   ElementId m_typeId;  // of a rail that was unlocked
   bool m_edited = false;
-  ElementId m_profileSymbolId;                    // this and the extensions are those of an edited rail
-  OwnerArr<GCurve> m_extensions;                  // in the upright planes at the ends, with fake tags as ids
-  ContinuousRailJoinInfoCell::JoinInfos m_joins;  // by the fake tags of the curves
+  ElementId m_profileSymbolId;    // this and the extensions are those of an edited rail
+  OwnerArr<GCurve> m_extensions;  // in the upright planes at the ends, with fake tags as ids
+  GivenRailJoins m_joins;
   ContinuousRail::SupportOverrides m_supports;
   crs::Map<int, RailSupportKeepsake> m_ownSupports;
   RailPathIdxesMap m_pathIndexes;  // which give the tags their meaning

@@ -10,7 +10,6 @@
 #include "frame/Warn.h"
 #include "railing/element/RailingErrorHandling.h"
 #include "railing/rail/ContinuousRail.h"
-#include "railing/rail/RailCorners.h"
 #include "railing/rail/RailKeepsakes.h"
 #include "railing/rail/RailPathCurveData.h"
 #include "railing/rail/RailPathEditModeMgr.h"
@@ -206,9 +205,7 @@ void updatePath3dCurveElements(Path3d& path, const OwnerArr<CurveLoop>& loops, c
   if (!rail) return warn("No valid rail");
   const bool isEdited = !rail->getSystemGenerated();
 
-  const auto joins = collectRailJoins(*rail);
-  std::optional<RailCorners> corners;
-  if (!joins.empty()) corners.emplace(path);
+  GivenRailJoins joins = collectGivenJoins(*rail);
   CurveElementUpdate update(path, *rail);
   if (isEdited && !closed) update.keepOldExtensions(RailPathCurveData::StartExtension, startTrf);
   bool hasNewExtensions = false;
@@ -229,7 +226,7 @@ void updatePath3dCurveElements(Path3d& path, const OwnerArr<CurveLoop>& loops, c
     keepRailExtensions(*rail, update.copyOldExtensions({&startTrf, &endTrf}));
   update.finish();
   if (!closed) giveWaitingRailExtensions(*rail);
-  if (corners) takeRailJoinsAlong(*rail, joins, *corners);
+  placeGivenJoins(*rail, std::move(joins));
 }
 
 Err updateProfileRefPlane(ContinuousRail& rail, double offset) {

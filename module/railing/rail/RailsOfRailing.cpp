@@ -253,7 +253,7 @@ class UpdateRailPathRegenStep : public RailStep {
     if (const Err err = check(rail)) return err;
     addRailTypeParents(rail, parents);
     for (int kind : {RailAtom::systemGenerated, AtomKind::editedByUser, RailAtom::lock, RailAtom::supportOverrides,
-                     RailAtom::resetRequest})
+                     RailAtom::resetRequest, RailAtom::joinInfos})
       parents.append(Atom(kind, rail.getId()));
     const ContinuousRailType& type = *rail.getType();
     for (ElementId id : {type.getProfileId(), type.getBeginningTermination(), type.getEndTermination()})

@@ -152,6 +152,34 @@ TEST_F(RailEditingTest, ARoundedCornerStaysWhenTheRailingGetsAHostOrALongerPath)
   }
 }
 
+TEST_F(RailEditingTest, ARoundedCornerOfARingStaysWhereverThatBegins) {
+  edit([&] {
+    OwnerArr<CurveLoop> outline;
+    outline.append(owned(closedPolyline({{-5, -5, 0}, {15, -5, 0}, {15, 15, 0}, {-5, 15, 0}})));
+    railing().setHostId(
+        CeilingAndFloor::create<Floor>(&document, document.all<Level>()[0]->getId(), outline, 1)->getId());
+    setPath({{0, 0, 0}, {10, 0, 0}, {10, 6, 0}, {0, 6, 0}, {0, 0, 0}});
+  });
+  edit([&] {
+    ContinuousRailJoinInfoCell::createCellIfNecessary(&rail())->updateJoinInfo(tagOf(3), tagOf(0),
+                                                                               RailJoinOption::Fillet, 2);
+  });
+  const auto showRoundedLines = [&] {
+    std::string lines;
+    for (const ContinuousRailJoinInfo& join : ContinuousRailJoinInfoCell::getJoinInfosOf(rail()))
+      for (const Owner<GCurve>& curve : rail().getPath())
+        if (const int tag = static_cast<int>(curve->getId()); tag == join.m_curve1Idx || tag == join.m_curve2Idx)
+          lines += show(curve->evaluate(0.5, true));
+    return lines;
+  };
+  for (const bool isReversed : {false, true})
+    for (const ElementId line : railing().getSketch()->getAllElements()) {
+      edit([&] { railing().setSketchBegining({line, isReversed}); });
+      EXPECT_TRUE(showRoundedLines() == "(5,0,3)(0,3,3)" || showRoundedLines() == "(0,3,3)(5,0,3)")
+          << showRoundedLines();
+    }
+}
+
 TEST_F(RailEditingTest, ARoundedCornerWaitsForACurveThatIsGone) {
   edit([&] {
     ContinuousRailJoinInfoCell::createCellIfNecessary(&rail());
@@ -187,45 +215,80 @@ TEST_F(RailEditingTest, TheTagsOfARailWaitForIt) {
   EXPECT_FALSE(document.get<IndependentTag>(tagId));
 }
 
-// With a gooseneck or a mitre.
-TEST(RailsOfStairs, AreRoundAtTheSameCornersWhenTheirPathsComeThereInOtherPieces) {
-  HouseWithRailings house({.turns = {FlightPlan::Left}});
-  house.edit([&] {
-    for (auto* type : house.document.all<TopRailType>()) type->setTransitionType(RailTransitionOption::Gooseneck);
-  });
-  const auto describe = [&](bool roundsThem) {
+// A stairs whose middle or upper flight is moved, with goosenecks at its corners.
+class RailsOfStairs : public testing::Test {
+ protected:
+  explicit RailsOfStairs(std::vector<FlightPlan::Turn> turns = {FlightPlan::Left})
+      : house({.turns = std::move(turns)}) {
+    house.edit([&] {
+      for (auto* type : house.document.all<TopRailType>()) type->setTransitionType(RailTransitionOption::Gooseneck);
+    });
+  }
+
+  // Of all railings; joins those that are counted with the option.
+  std::string joinCorners(RailJoinOption::Enum option = RailJoinOption::ByType, const std::vector<int>& which = {}) {
     std::string text;
+    int number = 0;
     for (const BaseRailing* railing : house.railings()) {
       auto& rail = *house.document.get<ContinuousRail>(railing->getTopRail());
       const OwnerArr<GCurve> path = rail.getPath();
       for (int i = 1; i < path.count(); ++i) {
         if (!RailJoint(*path[i - 1], *path[i]).turnsInPlan()) continue;
         const int a = static_cast<int>(path[i - 1]->getId()), b = static_cast<int>(path[i]->getId());
-        if (roundsThem) {
+        if (std::ranges::count(which, number++)) {
           setPositionLocked(rail, false);
-          ContinuousRailJoinInfoCell::createCellIfNecessary(&rail)->updateJoinInfo(a, b, RailJoinOption::Fillet, 0.2);
+          ContinuousRailJoinInfoCell::createCellIfNecessary(&rail)->updateJoinInfo(a, b, option, 0.2);
         }
         text += ContinuousRailJoinInfoCell::getCell(&rail)->hasJoinInfo(a, b) ? "round " : "sharp ";
       }
     }
     return text;
-  };
-  house.edit([&] { describe(true); });
-  const std::string before = describe(false);
-  EXPECT_EQ(before, "round round ");
-  const auto moveUpperFlight = [&](const XYZ& by) {
+  }
+  void moveFlight(const XYZ& by) {
     house.editInMode(
         [&] { EXPECT_EQ(transformElements(house.document, {house.runs[1]}, {.origin = by}), ErrCode::ok); });
-  };
+  }
+  void flip() {
+    house.edit([&] { house.stairs().flip(&house.document); });
+  }
+
+  HouseWithRailings house;
+};
+
+// With a gooseneck or a mitre.
+TEST_F(RailsOfStairs, AreRoundAtTheSameCornersWhenTheirPathsComeThereInOtherPieces) {
+  house.edit([&] { joinCorners(RailJoinOption::Fillet, {0, 1}); });
+  const std::string before = joinCorners();
+  EXPECT_EQ(before, "round round ");
   // On the inner side the edge of the landing nearly vanishes. There a rail may also climb upright, in no corner.
   for (const double way : {-1., 1.}) {
-    moveUpperFlight(XYZ(0.5, 0.4, 0) * way);
+    moveFlight(XYZ(0.5, 0.4, 0) * way);
     for (int i = 0; i < 2; ++i) {
-      EXPECT_EQ(describe(false).find("sharp"), std::string::npos) << way;
-      house.edit([&] { house.stairs().flip(&house.document); });
+      EXPECT_EQ(joinCorners().find("sharp"), std::string::npos) << way;
+      flip();
     }
   }
-  EXPECT_EQ(describe(false), before);
+  EXPECT_EQ(joinCorners(), before);
+  // Where the user takes a fillet away it does not come back with the old pieces.
+  moveFlight({-0.5, -0.4, 0});
+  house.edit([&] { joinCorners(RailJoinOption::ByType, {0, 1}); });
+  moveFlight({0.5, 0.4, 0});
+  EXPECT_EQ(joinCorners(), "sharp sharp ");
+}
+
+class RailsOfThreeFlights : public RailsOfStairs {
+ protected:
+  RailsOfThreeFlights() : RailsOfStairs({FlightPlan::Left, FlightPlan::Right}) {}
+};
+
+TEST_F(RailsOfThreeFlights, AreRoundAgainAtACornerThatWasGone) {
+  house.edit([&] { joinCorners(RailJoinOption::Fillet, {1}); });
+  moveFlight({0.5, 0.4, 0});
+  EXPECT_EQ(joinCorners(), "sharp sharp sharp ");
+  flip();
+  flip();
+  moveFlight({-0.5, -0.4, 0});
+  EXPECT_EQ(joinCorners(), "sharp round sharp sharp ");
 }
 
 // The type may have none for a while, and the railing may change meanwhile.
