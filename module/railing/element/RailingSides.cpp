@@ -1,5 +1,8 @@
 #include "railing/element/RailingSides.h"
 
+#include <numeric>
+#include <ranges>
+
 #include "Orbisk/CurveLoop.h"
 #include "Orbisk/GeomGenerator.h"
 #include "Tarvek/ADDTable.h"
@@ -94,6 +97,13 @@ bool contains(const CurveLoop& path, const StairsEdge& edge) {
   return std::ranges::count(path.getCurveArray(), static_cast<CurveId>(edge.m_id), &GCurve::getId) > 0;
 }
 
+const GCurve* findEdge(const OwnerArr<CurveLoop>& paths, int id) {
+  for (const Owner<CurveLoop>& path : paths)
+    for (const Owner<GCurve>& curve : path->getCurveArray())
+      if (static_cast<int>(curve->getId()) == id) return curve.get();
+  return nullptr;
+}
+
 bool isWhole(const RailingSide& side, const CurveLoop& path) {
   return std::ranges::all_of(side.m_edges, [&](const StairsEdge& edge) { return contains(path, edge); });
 }
@@ -114,8 +124,6 @@ double findSharedClimb(const RailingSide& side, const CurveLoop& path) {
 struct PlacedSide {
   RailingSide side;
   int location = -1;
-  bool wasKept = false;   // since a flight or landing is gone
-  bool isForNow = false;  // it is made of parts of others
 };
 
 // Those that were kept, and the paths that are sides of their own.
@@ -123,7 +131,7 @@ std::vector<PlacedSide> findSides(StairsElement& stairs) {
   std::vector<PlacedSide> sides;
   if (stairs.getCell<RailingSidesCell>()) {
     for (auto& [edge, side] : stairs.getCellForWrite<RailingSidesCell>()->getSidesFW())
-      sides.push_back({.side = std::move(side), .wasKept = true});
+      sides.push_back({.side = std::move(side)});
     stairs.removeCell(RailingSidesCell::s_GetARunTimeClass());
   }
   const std::size_t numKept = sides.size();
@@ -146,20 +154,17 @@ std::vector<PlacedSide> findSides(StairsElement& stairs) {
   }
   for (int i = 0; i < paths.count(); ++i) {
     Arr<ElementId>& here = railings[static_cast<std::size_t>(i)];
-    bool isPart = false;
     PlacedSide* own = nullptr;
     for (std::size_t k = 0; k < numKept; ++k) {
       PlacedSide& kept = sides[k];
       if (!shareEdge(kept.side, *paths[i])) continue;
-      isPart = true;
       const bool isFree = !kept.side.hasRailings() || kept.location == i;
       if (isFree && (!own || findSharedClimb(kept.side, *paths[i]) > findSharedClimb(own->side, *paths[i])))
         own = &kept;
     }
-    if (isPart && here.empty()) continue;
+    if (own && here.empty()) continue;
     if (!own) {
       own = &sides.emplace_back();
-      own->isForNow = isPart;
       for (const Owner<GCurve>& curve : paths[i]->getCurveArray()) own->side.m_edges.emplace_back(stairs, *curve);
     }
     own->location = i;
@@ -212,11 +217,14 @@ std::vector<int> findNewLocations(const std::vector<PlacedSide>& sides, const Ow
   const auto hasOldEdge = [&](const Owner<CurveLoop>& path) {
     return std::ranges::any_of(sides, [&](const PlacedSide& each) { return shareEdge(each.side, *path); });
   };
-  if (std::ranges::any_of(sides, &PlacedSide::wasKept) && std::ranges::none_of(newPaths, hasOldEdge)) {
-    std::map<int, std::size_t> byFirstEdge;
+  const auto lacksEdge = [&](const PlacedSide& each) {
+    return std::ranges::any_of(each.side.m_edges,
+                               [&](const StairsEdge& edge) { return !findEdge(oldPaths, edge.m_id); });
+  };
+  if (std::ranges::any_of(sides, lacksEdge) && std::ranges::none_of(newPaths, hasOldEdge)) {
+    std::multimap<int, std::size_t> byFirstEdge;
     for (std::size_t from = 0; from < sides.size(); ++from)
-      if (!sides[from].isForNow && !sides[from].side.isEmpty())
-        byFirstEdge.emplace(sides[from].side.m_edges.front().m_id, from);
+      if (!sides[from].side.isEmpty()) byFirstEdge.emplace(sides[from].side.m_edges.front().m_id, from);
     auto numTooMany = std::ssize(byFirstEdge) - newPaths.count();
     for (int next = 0; const auto& [edge, from] : byFirstEdge)
       if (numTooMany > 0 && !sides[from].side.hasRailings())
@@ -237,13 +245,6 @@ std::vector<int> findNewLocations(const std::vector<PlacedSide>& sides, const Ow
       location = next;
     }
   return locations;
-}
-
-const GCurve* findEdge(const OwnerArr<CurveLoop>& paths, int id) {
-  for (const Owner<CurveLoop>& path : paths)
-    for (const Owner<GCurve>& curve : path->getCurveArray())
-      if (static_cast<int>(curve->getId()) == id) return curve.get();
-  return nullptr;
 }
 
 // Edges that are there lie where they lie now. While a flight or landing is gone, and while the outline is broken, all
@@ -284,26 +285,35 @@ void RailingUtils::keepRailingsAtTheirPaths(StairsElement& stairs, const OwnerAr
     return newPaths.isValidIndex(location) && !shareEdge(side, *newPaths[location]);
   };
   for (std::size_t i = 0; i < sides.size(); ++i)
-    if (sides[i].isForNow || isElsewhere(sides[i].side, locations[i]))
+    if (isElsewhere(sides[i].side, locations[i]))
       sides[i].side.m_edges.clear();
     else
       updateEdges(sides[i].side, stairs, newPaths, isGone);
-  // A side that is whole again has all of its path. A landing that is drawn at the end of a flight joins both sides of
-  // that; when one has a railing, they wait until they are two again.
-  for (std::size_t i = 0; i < sides.size(); ++i) {
-    if (!newPaths.isValidIndex(locations[i])) continue;
-    const CurveLoop& path = *newPaths[locations[i]];
+  // A side that is whole again has all of its path, and what it takes from another one may leave that whole. A landing
+  // that is drawn at the end of a flight joins both sides of that; when one has a railing, they wait until they are two
+  // again.
+  const auto takePath = [&](const RailingSide& side, int location) {
+    if (!newPaths.isValidIndex(location) || side.isEmpty()) return false;
+    const CurveLoop& path = *newPaths[location];
     const auto isJoined = [&](const PlacedSide& each) {
       return isWhole(each.side, path) && findSharedClimb(each.side, path) > almostZero;
     };
-    if (sides[i].side.isEmpty() || !isWhole(sides[i].side, path)) continue;
-    if (sides[i].side.hasRailings() && std::ranges::count_if(sides, isJoined) > 1) continue;
+    if (!isWhole(side, path) || (side.hasRailings() && std::ranges::count_if(sides, isJoined) > 1)) return false;
     for (PlacedSide& each : sides)
       std::erase_if(each.side.m_edges, [&](const StairsEdge& edge) { return contains(path, edge); });
-  }
+    return true;
+  };
+  for (std::size_t i = 0; i < sides.size();) i = takePath(sides[i].side, locations[i]) ? 0 : i + 1;
+  // Two may begin with the same edge, as where a branch divides a side.
+  std::vector<std::size_t> order(sides.size());
+  std::iota(order.begin(), order.end(), 0U);
+  std::ranges::stable_sort(order, std::ranges::lexicographical_compare, [&](std::size_t i) {
+    return sides[i].side.m_edges | std::views::transform(&StairsEdge::m_id);
+  });
+  const auto numEmpty = std::ranges::count_if(sides, [](const PlacedSide& each) { return each.side.isEmpty(); });
   for (std::size_t i = 0; i < sides.size(); ++i) {
     RailingSide& side = sides[i].side;
-    const int key = side.isEmpty() ? -1 : side.m_edges.front().m_id;
+    const int key = static_cast<int>(std::ranges::find(order, i) - order.begin() - numEmpty);
     if (newPaths.isValidIndex(locations[i]))
       for (RailingKeepsake& lost : std::exchange(side.m_lost, {}))
         document.postAfterExecutionCallback(
@@ -380,7 +390,8 @@ void RailingUtils::keepLostRailing(StairsElement& stairs, ElementId id) {
       if (isItsSide) side.m_lost.append(RailingKeepsake(*railing));
     } else if (paths.isValidIndex(location) && findSharedClimb(side, *paths[location]) > almostZero) {
       side.m_lost.clear();
-      if (isWhole(side, *paths[location])) joined.push_back(key);
+      if (std::ranges::all_of(side.m_edges, [&](const StairsEdge& edge) { return findEdge(paths, edge.m_id); }))
+        joined.push_back(key);
     }
   }
   for (const int key : joined) RailingSidesCell::take(stairs, key);

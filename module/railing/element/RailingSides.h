@@ -46,7 +46,7 @@ struct RailingSide {
   bool m_hasPieces = false;  // of a railing that was split; the one along a common path leaves this side out
 };
 
-// In a stairs, by the ids of their first edges.
+// In a stairs, in the order of their edges.
 class RailingSidesCell : public KeepsakesCell<RailingSidesCell, int, RailingSide> {
   RUNTIME_CLASS(RailingSidesCell, Cell)
  public:

@@ -6,6 +6,9 @@
 #include "curves/DrawnCurves.h"
 #include "frame/BuiltInParameters.h"
 #include "railing/element/RailingUtils.h"
+#include "railing/rail/ContinuousRail.h"
+#include "railing/rail/ContinuousRailJoinInfo.h"
+#include "railing/railpath/RailJoint.h"
 
 namespace {
 
@@ -179,6 +182,85 @@ TEST(RailingSides, ComeBackAsTheyWereWithTheFlightOrLandingThatIsDrawnAgain) {
         EXPECT_EQ(describe(house), before) << "run " << run;
       }
     }
+}
+
+// The branch divides the side on which it begins. The user may have taken one railing away.
+TEST(RailingSides, ComeBackAsTheyWereWhenABranchedStairsIsDrawnAgain) {
+  for (const int bare : {-1, 0, 1, 2})
+    for (const std::vector<int>& gone : std::vector<std::vector<int>>{{2}, {0}, {1, 2}, {}}) {
+      SCOPED_TRACE(std::to_string(bare) + " " + testing::PrintToString(gone));
+      HouseWithRailings house(lowTurn);
+      house.editInMode([&] { addBranch(house); });
+      house.edit([&] {
+        const Arr<BaseRailing*> railings = house.railings();
+        for (BaseRailing* railing : railings) giveOwnType(*railing);
+        if (bare >= 0) house.document.deleteElementAndChildren(railings[bare]->getId());
+      });
+      const auto findTypes = [&] {
+        std::map<std::string, ElementId> types;
+        for (const BaseRailing* railing : house.railings()) types[showPath(*railing)] = railing->getTypeId();
+        return types;
+      };
+      const auto before = findTypes();
+      std::vector<std::pair<ElementId, GLine>> runs;
+      for (const StairsRun* run : house.document.all<StairsRun>()) {
+        const Owner<CurveLoop> path = run->getStairsPath();
+        runs.emplace_back(run->getId(), GLine(atHeight(path->first()->getEnd(0), run->getBottomElevation()),
+                                              atHeight(path->last()->getEnd(1), run->getBottomElevation())));
+      }
+      const auto draw = [&](int i) {
+        StairsRun::createStraightRun(&house.document, house.stairsId, &runs[static_cast<std::size_t>(i)].second,
+                                     StairsRunLocationPathJustification::Center);
+      };
+      for (const int i : gone)
+        house.editInMode([&] { house.document.deleteElementAndChildren(runs[static_cast<std::size_t>(i)].first); });
+      if (gone.empty()) {
+        house.editInMode([&] {
+          house.document.deleteElementsAndChildren(house.stairs().getStairsRunsAndLandings());
+          buildFlights(house.stairs(), lowTurn);
+        });
+        house.editInMode([&] { draw(2); });
+      }
+      for (const int i : gone) house.editInMode([&] { draw(i); });
+      EXPECT_EQ(findTypes(), before);
+    }
+}
+
+// On a stairs that was flipped, where the sketch of a new railing begins at the other end.
+TEST(RailingSides, AreRoundAtTheSameCornersWhenTheyComeBack) {
+  HouseWithRailings house(lowTurn);
+  house.editInMode([&] { addBranch(house); });
+  const auto describe = [&](bool roundsThem) {
+    std::map<std::string, int> numRounded;
+    for (const BaseRailing* railing : house.railings()) {
+      auto& rail = *house.document.get<ContinuousRail>(railing->getTopRail());
+      const OwnerArr<GCurve> path = rail.getPath();
+      for (int i = 1; i < path.count(); ++i) {
+        if (!RailJoint(*path[i - 1], *path[i]).turnsInPlan()) continue;
+        const int a = static_cast<int>(path[i - 1]->getId()), b = static_cast<int>(path[i]->getId());
+        if (roundsThem) {
+          setPositionLocked(rail, false);
+          ContinuousRailJoinInfoCell::createCellIfNecessary(&rail)->updateJoinInfo(a, b, RailJoinOption::Fillet, 0.2);
+        }
+        numRounded[showPath(*railing)] += ContinuousRailJoinInfoCell::getCell(&rail)->hasJoinInfo(a, b);
+      }
+    }
+    return numRounded;
+  };
+  house.edit([&] { describe(true); });
+  house.edit([&] { house.stairs().flip(&house.document); });
+  const auto before = describe(false);
+  EXPECT_EQ(before.size(), 2U);
+  const StairsRun& branch = *house.document.all<StairsRun>()[2];
+  const Owner<CurveLoop> path = branch.getStairsPath();
+  const double bottom = branch.getBottomElevation();
+  const GLine line(atHeight(path->first()->getEnd(0), bottom), atHeight(path->last()->getEnd(1), bottom));
+  house.editInMode([&] { house.document.deleteElementAndChildren(branch.getId()); });
+  EXPECT_NE(describe(false), before);
+  house.editInMode([&] {
+    StairsRun::createStraightRun(&house.document, house.stairsId, &line, StairsRunLocationPathJustification::Center);
+  });
+  EXPECT_EQ(describe(false), before);
 }
 
 TEST(RailingSides, GoAlongAFlightThatIsDrawnElsewhereForGood) {
