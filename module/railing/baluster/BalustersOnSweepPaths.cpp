@@ -58,7 +58,11 @@ Err BalustersOnSweepPaths::findStanding(const BalusterPlace& place, const Family
       // Where winders meet in a post, several risers lie between the two sides of the corner.
       if (place.following) {
         const double behind = m_bottom.getSegment(*place.following)->getEndElevation(0);
-        heights = {std::min(heights.start, behind), std::max(heights.end, behind - stairs->getRiserHeight())};
+        const double riser = stairs->getRiserHeight();
+        heights = {std::min(heights.start, behind), std::max(heights.end, behind - riser)};
+        // Beside the edge of a landing that ends before the side of its flight, the corner may lie beyond the riser.
+        if (!stairs->getStairsHeightAtPoint(bottom.point, {heights.start - riser, heights.end + riser / 2}))
+          heights.end = std::max(heights.end, behind);
         besideHost = std::min(besideHost, behind);
       }
       // Aside of a path that begins on a steep part, among askew winders, lies a tread below its start.

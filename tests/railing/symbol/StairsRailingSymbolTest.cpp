@@ -5,6 +5,7 @@
 #include "railing/host/VerticalRay.h"
 #include "railing/path/RailingSweepPath.h"
 #include "railing/rail/TopRail.h"
+#include "stairs/landing/StairsLanding.h"
 #include "stairs/run/StairsRunType.h"
 #include "stairs/solid/StairsTriserSymbol.h"
 #include "stairs/support/StairsSupport.h"
@@ -165,6 +166,21 @@ TEST_F(ShapedRailingSymbolTest, OnTheStringersOfAWinderThatTurnsRight) {
 
 // At a winder's newel the rail climbs three risers over a twentieth of an inch, and every second bar stands right
 // there.
+// The railing turns an inch beyond the first riser of the flight, which is wider than the edge at which it begins.
+TEST_F(ShapedRailingSymbolTest, APostBesideTheEndOfALandingStandsOnTheFlightThere) {
+  const double landing = addRun({0, 0, 0}, {4, 0, 0}).getTopElevation();
+  addRun({5.5, 1.5, landing}, {5.5, 10.5, landing});
+  const CurveLoop outline = closedPolyline({{4, -1.5, 0}, {6.6, -1.5, 0}, {6.6, 1.5, 0}, {4, 1.5, 0}});
+  edit([&] { StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, landing); });
+  scope->commit();
+  const BarRailingType bars = addBarRailings(document, stairs->getId(), Position::Treads);
+  std::string feet;
+  for (const BaseRailing* railing : document.all<BaseRailing>())
+    for (const Baluster& post : balustersOf(*railing, bars.post))
+      if (vecLength2d(post.foot - XYZ(6.6, 1.5, 0)) < 0.2) feet += show({0, 0, post.foot.z - landing});
+  EXPECT_EQ(feet, "(0,0,0.5)");
+}
+
 TEST_F(ShapedRailingSymbolTest, BarsUnderAnAllButUprightPieceStaySquare) {
   const ElementId id = stairs->getId();
   edit([&] {
