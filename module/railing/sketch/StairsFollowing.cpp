@@ -52,7 +52,7 @@ void dropNegligibleCurves(WantedCurves& path) {
 }
 
 // Flights of an older stairs that became wider reach past each other's sides at the inner corner. There a railing turns
-// where the sides cross.
+// where the sides cross. Where one of them just reaches the other, what lies between them would lead straight back.
 void cutOffLoops(WantedCurves& path) {
   for (std::size_t i = 0; i + 2 < path.size(); ++i)
     for (std::size_t j = path.size() - 1; j > i + 1; --j) {
@@ -60,11 +60,9 @@ void cutOffLoops(WantedCurves& path) {
       const CurveMeetings meetings = intersectCurves(before, after);
       if (!meetings.count()) continue;
       const XYZ corner = before.evaluate(meetings.paramsA.back());
-      const auto isAtAnEnd = [&](const GCurve& curve) {
-        return std::ranges::any_of(curve.getEnds(),
-                                   [&](const XYZ& end) { return vecDist(end, corner) <= drawingTolerance; });
-      };
-      if (isAtAnEnd(before) || isAtAnEnd(after)) continue;
+      const auto isAt = [&](const XYZ& end) { return vecDist(end, corner) <= drawingTolerance; };
+      const int numReaching = isAt(before.getEnd(1)) + isAt(after.getEnd(0));
+      if (isAt(before.getEnd(0)) || isAt(after.getEnd(1)) || numReaching > (j == i + 2)) continue;
       before.setEndParam(1, meetings.paramsA.back());
       after.setEndParam(0, meetings.paramsB.back());
       path.erase(path.begin() + static_cast<std::ptrdiff_t>(i) + 1, path.begin() + static_cast<std::ptrdiff_t>(j));

@@ -564,6 +564,21 @@ TEST_F(OlderStairs, RailingsTurnWhereTheSidesOfItsFlightsCross) {
   EXPECT_EQ(showPath(inner), drawn);
 }
 
+// Here the flights lie 0.5 off the corner, so that the side of one comes to end on that of the other.
+TEST_F(OlderStairs, RailingsDoNotLeadBackWhereASideOfAFlightJustReachesTheNextOne) {
+  defaultRailingType(document);
+  sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
+  sketch().run(GLine({5, 1.5, 0}, {5, 4.5, 0}));
+  finish();
+  const BaseRailing& inner = *document.all<BaseRailing>()[1];
+  const std::string drawn = showPath(inner);
+  for (const auto& [width, path] : {std::pair(4., "(0,2,0)-(3,2,0)-(3,4.5,0)"), {3., drawn.c_str()}}) {
+    stairs().setTreadWidth(width);
+    regenerate();
+    EXPECT_EQ(showPath(inner), path);
+  }
+}
+
 TEST_F(OlderStairs, ARailingWithAPathOfItsOwnFollowsTheirHeight) {
   defaultRailingType(document);
   drawStraight();
