@@ -6,9 +6,7 @@
 #include "curves/DrawnCurves.h"
 #include "frame/BuiltInParameters.h"
 #include "railing/element/RailingUtils.h"
-#include "railing/rail/ContinuousRail.h"
 #include "railing/rail/ContinuousRailJoinInfo.h"
-#include "railing/railpath/RailJoint.h"
 
 namespace {
 
@@ -234,10 +232,7 @@ TEST(RailingSides, AreRoundAtTheSameCornersWhenTheyComeBack) {
     std::map<std::string, int> numRounded;
     for (const BaseRailing* railing : house.railings()) {
       auto& rail = *house.document.get<ContinuousRail>(railing->getTopRail());
-      const OwnerArr<GCurve> path = rail.getPath();
-      for (int i = 1; i < path.count(); ++i) {
-        if (!RailJoint(*path[i - 1], *path[i]).turnsInPlan()) continue;
-        const int a = static_cast<int>(path[i - 1]->getId()), b = static_cast<int>(path[i]->getId());
+      for (const auto& [a, b] : findCornersInPlan(rail)) {
         if (roundsThem) {
           setPositionLocked(rail, false);
           ContinuousRailJoinInfoCell::createCellIfNecessary(&rail)->updateJoinInfo(a, b, RailJoinOption::Fillet, 0.2);

@@ -17,7 +17,6 @@
 #include "Velkin/MultiSketchElemEditMgr.h"
 #include "Velkin/SketchPlane.h"
 #include "frame/BuiltInParameters.h"
-#include "railing/railpath/RailJoint.h"
 #include "sweep/ProfileLoops.h"
 
 namespace {
@@ -231,10 +230,7 @@ class RailsOfStairs : public testing::Test {
     int number = 0;
     for (const BaseRailing* railing : house.railings()) {
       auto& rail = *house.document.get<ContinuousRail>(railing->getTopRail());
-      const OwnerArr<GCurve> path = rail.getPath();
-      for (int i = 1; i < path.count(); ++i) {
-        if (!RailJoint(*path[i - 1], *path[i]).turnsInPlan()) continue;
-        const int a = static_cast<int>(path[i - 1]->getId()), b = static_cast<int>(path[i]->getId());
+      for (const auto& [a, b] : findCornersInPlan(rail)) {
         if (std::ranges::count(which, number++)) {
           setPositionLocked(rail, false);
           ContinuousRailJoinInfoCell::createCellIfNecessary(&rail)->updateJoinInfo(a, b, option, 0.2);
