@@ -1,5 +1,6 @@
 // Steps that keep the base paths and layouts of runs, and sketched components, where they belong.
 #include "Tarvek/Trf.h"
+#include "Tarvek/Vectors.h"
 #include "TolvaneDB/ADocument.h"
 #include "frame/AscendraFailures.h"
 #include "frame/AtomKinds.h"
@@ -50,6 +51,13 @@ void moveSketchedComponent(StairsRunAndLanding& component, const Trf& trf) {
   component.transformSketchData(&trf, {}, nullptr);
 }
 
+// What hangs on the run at that end alone follows its join.
+void moveJoinsAtEnd(StairsRun& run, int end, const Trf& way) {
+  const StairsRun::EndType type = end == 0 ? EndTypes::ET_RunStart : EndTypes::ET_RunEnd;
+  for (StairsLogicJoin& join : run.getLogicJoinInfoFW().getAllJoinsFW())
+    if (join.getThisJoinEndType() == type) join.getJoinLineRefFW().transform(way);
+}
+
 // -- The elevations of the run changed
 
 class AdjustEndOfRunLocationPathStep : public RunStep {
@@ -83,7 +91,21 @@ class AdjustEndOfRunLocationPathStep : public RunStep {
   void work(StairsRun& run) override {
     StairsCommonRunCell* cell = run.getCommonRunCellFW();
     if (!cell) return warn("expect a run cell");
-    traced(run, [&] { cell->adjustBasePathForElevationChanged(movesStart()); });
+    const OwnerArr<GCurve>& path = cell->getBasePath();
+    if (path.empty()) return warn("expect a location path");
+    const int end = movesStart() ? 0 : 1;
+    const auto findEnd = [&] {
+      const GCurve& curve = end == 0 ? *path.front() : *path.back();
+      return std::pair(atHeight(curve.getEnd(end), 0), asUnitOrZero(atHeight(curve.unitTangent(end, true), 0)));
+    };
+    traced(run, [&] {
+      const auto [oldPlace, oldWay] = findEnd();
+      cell->adjustBasePathForElevationChanged(movesStart());
+      const auto [place, way] = findEnd();
+      Trf shift;
+      if (!vecAlmostEqual(place, oldPlace) && findRigidBodyTrf(oldPlace, oldWay, zAxis, place, way, zAxis, shift))
+        moveJoinsAtEnd(run, end, shift);
+    });
   }
 };
 
@@ -159,9 +181,7 @@ class AdjustRunLocationPathByStairsTreadDepthStep : public RunStep {
       const Owner<GCurve> before = path.front()->copy();
       const auto shift = cell->fitBasePathToTreads(std::move(path), movesStart ? 0 : 1, numTreads, depth);
       if (!shift) return false;
-      const StairsRun::EndType movingEnd = movesStart ? EndTypes::ET_RunStart : EndTypes::ET_RunEnd;
-      for (StairsLogicJoin& join : run.getLogicJoinInfoFW().getAllJoinsFW())
-        if (join.getThisJoinEndType() == movingEnd) join.getJoinLineRefFW().transform(*shift);
+      moveJoinsAtEnd(run, movesStart ? 0 : 1, *shift);
       if (numBefore == 0 || run.isWinderRun()) return true;
       if (const auto way = findWayOnRunPath(*cell->getBasePath().front(), *before, double(numBefore) / numTreads))
         run.transform_(&*way, {}, nullptr);

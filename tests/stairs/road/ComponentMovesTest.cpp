@@ -109,6 +109,27 @@ TEST_F(MovedComponent, ASketchedLandingMovesByWholeRisers) {
   }
 }
 
+TEST_F(MovedComponent, ASketchedLandingAtTheTopFollowsARunThatGetsAnotherRiser) {
+  for (const FlightPlan::Turn plan : {FlightPlan::Left, FlightPlan::BackOnTheRight, FlightPlan::Straight}) {
+    House house({"", {plan}});
+    const auto [left, right] = house.run(1).getEndRiser2D()->getEnds();
+    const XYZ ahead = asUnitOrZero(atHeight(house.run(1).getStairsPath()->last()->unitTangent(1, true), 0));
+    const ElementId id = addSketchedLanding(house, {left, right, right + ahead * 4, left + ahead * 4},
+                                            house.run(1).getRelativeTopElevation());
+    const auto landing = [&]() -> StairsLanding& { return *house.document.get<StairsLanding>(id); };
+    const std::string before = describe(house.stairs());
+    const XYZ corner = landing().getBoundaryCurves()->first()->getEnd(0);
+    for (const int way : {1, -1}) {
+      const double height = landing().getRelativeBaseElevation() + way * house.stairs().getActualRiserHeight();
+      EXPECT_EQ(house.edit([&] { landing().setRelativeBaseElevation(height); }), TransactionStatus::Committed);
+      EXPECT_EQ(findFaults(house.document), "");
+      const double moved = vecLength2d(landing().getBoundaryCurves()->first()->getEnd(0) - corner);
+      EXPECT_NEAR(moved, way > 0 ? house.stairs().getActualTreadDepth() : 0, 1e-9);
+    }
+    EXPECT_EQ(describe(house.stairs()), before);
+  }
+}
+
 TEST_F(MovedComponent, ARunTurnsRoundAboutItsFootOverASketchedLanding) {
   for (const FlightPlan::Turn plan : {FlightPlan::Left, FlightPlan::BackOnTheRight, FlightPlan::Straight}) {
     House house({"", {plan}});
