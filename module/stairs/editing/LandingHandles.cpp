@@ -164,8 +164,8 @@ std::optional<LandingOffsets> DraggedEdge::findOffsets(const XYZ& way) const {
   const GCurve& edge = getEdge(*m_before);
   const LandingOffsets::Side old = m_cell.getOffsets().of(m_edge.side);
   const bool isAtCorner = m_before->getLandingType() == LandingType::LShape;
+  const XYZ along = edge.getEnd(1) - edge.getEnd(0);
   const auto isNearerTo = [&](std::size_t run) {
-    const XYZ along = edge.getEnd(1) - edge.getEnd(0);
     return isAtCorner && vecDot(along, ends[run].directions[side] - ends[1 - run].directions[side]) > 0;
   };
   const auto reachesOther = [&](std::size_t run) {
@@ -179,13 +179,14 @@ std::optional<LandingOffsets> DraggedEdge::findOffsets(const XYZ& way) const {
   for (const std::size_t run : {0, 1})
     if (const AtRuns& runs = vecDot(way, outwards[run]) > 0 ? followsRun : standsOut; runs[run] && !runs[1 - run])
       if (const auto moved = moveAt(runs, way, outwards[run])) return moved;
+  // It came out beside one run, and does not pass the end of the other.
+  if (isAtCorner && old[0] != old[1] && vecDot(way, findOutwards(along)) > 0) return {};
 
   // A slanting one turns as it goes, for each end moves across its own run. It goes back by as much when its way is
   // measured as it would lie between the runs themselves.
   const auto findCorner = [&](std::size_t run) { return ends[run].points[side] - outwards[run] * old[run]; };
   const XYZ between = findCorner(1) - findCorner(0);
-  return moveAt({true, true}, way,
-                findOutwards(vecLength(between) > drawingTolerance ? between : edge.getEnd(1) - edge.getEnd(0)));
+  return moveAt({true, true}, way, findOutwards(vecLength(between) > drawingTolerance ? between : along));
 }
 
 std::array<double, 2> DraggedEdge::findHowFarEndsComeOut(const GCurve& moved) const {
@@ -236,14 +237,15 @@ std::optional<double> DraggedEdge::findHowFarItComesOut(const LandingOffsets& of
     return change < 0 || isInLine ? std::optional(change) : std::nullopt;
   }
   // One that moves at both runs turns on its way. So that it goes out again by as much as it came in, its ends are
-  // measured along that way.
+  // measured along that way, and by their angle to it.
   const GCurve &moved = getEdge(*curves), &before = getEdge(*m_before);
+  const bool turns = runs[0] && runs[1] && as<GLine>(&moved);
   const auto findWayOut = [&](int end) { return vecDot(moved.getEnd(end) - before.getEnd(end), outwards); };
-  const std::array ends =
-      runs[0] && runs[1] && as<GLine>(&moved) ? std::array{findWayOut(0), findWayOut(1)} : findHowFarEndsComeOut(moved);
+  const std::array ends = turns ? std::array{findWayOut(0), findWayOut(1)} : findHowFarEndsComeOut(moved);
   const XYZ way = moved.evaluate(0.5, true) - before.evaluate(0.5, true);
-  const double least = std::min(std::ranges::min(ends), vecDot(way, findOutwards(moved.unitTangent(0.5, true))));
-  return change < 0 || least > drawingTolerance ? std::optional(vecDot(way, outwards)) : std::nullopt;
+  const double least = std::min(std::ranges::min(ends), vecDot(way, findOutwards(moved.unitTangent(0.5, true)))),
+               hair = turns ? change * greatestDrawnAngle : drawingTolerance;
+  return change < 0 || least > hair ? std::optional(vecDot(way, outwards)) : std::nullopt;
 }
 
 }  // namespace

@@ -293,7 +293,10 @@ TEST_F(LandingSides, AnEdgeThatReachedTheOtherRunGoesBackAlone) {
   EXPECT_EQ(dragEdge({-0.1, 0, 0}), 0);
   const std::string widened = show(landing->getBoundaryCurves().get());
   EXPECT_EQ(dragEdge({0, 0.25, 0}), 0);
-  EXPECT_NE(show(landing->getBoundaryCurves().get()), widened);
+  const std::string reached = show(landing->getBoundaryCurves().get());
+  EXPECT_NE(reached, widened);
+  EXPECT_NE(dragEdge({0, 0.1, 0}), 0);  // not past its end
+  EXPECT_EQ(show(landing->getBoundaryCurves().get()), reached);
   EXPECT_EQ(dragEdge({0, -0.25, 0}), 0);
   EXPECT_EQ(show(landing->getBoundaryCurves().get()), widened);
   EXPECT_EQ(dragEdge({0.1, 0, 0}), 0);
@@ -302,7 +305,7 @@ TEST_F(LandingSides, AnEdgeThatReachedTheOtherRunGoesBackAlone) {
 
 // It lies in line with one run, and its ends move across both. So it turns as it comes out.
 TEST_F(LandingSides, AnEdgeThatTurnedAsItCameOutGoesInAndOutByAsMuch) {
-  const double turn = 85 * pi / 180;
+  const double turn = 88.5 * pi / 180;
   const XYZ ahead(std::cos(turn), std::sin(turn), 0), start = XYZ(8, 1.5, 3) + XYZ(ahead.y, -ahead.x, 0) * 1.5;
   const StairsLanding* landing = addLanding(addRun({0, 0, 0}, {5, 0, 0}), addRun(start, start + ahead * 5));
   const auto& sides = landing->getSideFaceArr();
