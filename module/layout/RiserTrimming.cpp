@@ -86,8 +86,10 @@ std::optional<double> findExtension(const GCurve& curve, int end, const GCurve* 
   const bool isCyclic = curve.isParamCyclic(&period);
   const auto [start, stop] = curve.getEndParams();
   std::optional<double> nearest;
+  // By its parameter a wide riser also ends on a boundary that it misses by a hair.
+  const auto meets = [&] { return !stairsSketchCurvesJoin(&curve, boundaryCurve).paramsOnFirst.empty(); };
   for (double param : stairsSketchCurvesJoin(&curve, boundaryCurve, false).paramsOnFirst) {
-    if (endAtParam(curve, param) == end) return {};
+    if (endAtParam(curve, param) == end && meets()) return {};
     double beyond = end ? param - stop : start - param;
     if (isCyclic) {
       beyond = modDoubles(beyond, period);

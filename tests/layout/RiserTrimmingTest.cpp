@@ -67,6 +67,12 @@ TEST(RiserTrimming, ARiserThatEndsAHairBesideABoundaryReachesTheOtherOne) {
       EXPECT_LT(vecDist(result.risers[0].front(), {0, 1, 0}), 1e-5);
       EXPECT_LT(vecDist(result.risers[0].back(), {3, 2, 0}), 1e-5);
     }
+  // Of a very wide one too, from either side.
+  Arr<BoundaryChain> sides;
+  for (const double x : {0, 67}) sides.append(chainOfCurves<BoundaryChain>(curves(line({x, -5, 0}, {x, 9, 0}))));
+  for (const double hair : {1e-9, 1e-8, 3e-8, 1e-7, 1.2e-7, 2e-7})
+    for (const auto& [from, to] : {std::pair(hair, 67 - hair), std::pair(67 - hair, hair), std::pair(-hair, 67 - hair)})
+      EXPECT_EQ(trim(sides, {chainOfCurves<RiserChain>(curves(line({from, 1, 0}, {to, 1, 0})))}).err, 0) << hair;
 }
 
 TEST(RiserTrimming, DropsTheSegmentsOutside) {
