@@ -20,21 +20,21 @@ OwnerArr<StairsContourLoop> refuseContours() {
   return {};
 }
 
-// The upper face within reach above the point, or a riser below it. Above a ray that starts within or under a body may
-// lie another one that it touches, as stringers do where they meet: then the top of that is meant.
+// The upper face within reach above the point, or the next one below it. Above a ray that starts within or under a body
+// may lie another one that it touches, as stringers do where they meet: then the top of that is meant.
 std::optional<VerticalHit> findUpperFace(const Geometry* geometry, const XYZ& point, const XYZ& direction, double reach,
-                                         double riserHeight, bool throughBodies) {
+                                         double depth, bool throughBodies) {
   if (!geometry) return {};
-  std::optional<VerticalHit> hit = castVerticalRay(*geometry, point, true, direction);
-  if (!hit) hit = castVerticalRay(*geometry, point - zAxis * riserHeight, true, direction);
-  std::optional<VerticalHit> top;
+  std::optional<VerticalHit> hit = castVerticalRay(*geometry, point, true, direction), top;
   while (hit && hit->elevation < point.z + reach) {
     const bool isAboveFreeSpace = top && hit->elevation > top->elevation + 2 * drawingTolerance;
     if (hit->looksUp()) top = hit;
     if (!throughBodies || (isAboveFreeSpace && !hit->looksUp())) break;
     hit = castVerticalRay(*geometry, atHeight(point, hit->elevation + drawingTolerance), true, direction);
   }
-  return top;
+  if (top) return top;
+  hit = castVerticalRay(*geometry, point, false, direction);
+  return hit && hit->looksUp() && hit->distance < depth ? hit : std::nullopt;
 }
 
 }  // namespace
@@ -135,7 +135,8 @@ std::optional<SurfaceHeight> StairsRailingHostHelper::getBalusterElevationAtPoin
                         std::min(segmentHeights.end + riser / 2, point.z + farthestFoot)};
   if (const auto tread = getStairsHeightAtPoint(point, window)) return tread;
   const bool isComponentStairs = isComponentStairsHost(*this);
-  if (const auto hit = findUpperFace(hostGeometry, point, direction, farthestFoot, riser, isComponentStairs))
+  if (const auto hit = findUpperFace(hostGeometry, point, direction, farthestFoot,
+                                     isComponentStairs ? farthestFoot : riser, isComponentStairs))
     return hit->along(direction);
   // The path climbs from the bottom of a run to its first nosing over one tread. Under it is the floor.
   const XYZ ahead = asUnitOrZero(atHeight(direction, 0)) * getTreadDepth();

@@ -9,6 +9,7 @@
 #include "stairs/run/StairsRunType.h"
 #include "stairs/solid/StairsTriserSymbol.h"
 #include "stairs/support/StairsSupport.h"
+#include "stairs/support/StairsSupportType.h"
 
 namespace {
 
@@ -64,6 +65,16 @@ TEST(StairsRailingSymbol, BalustersReachFromTreadOrStringerToTheRail) {
     house.scope->commit();
     expectBarsReach(house.document, addBarRailings(house.document, house.stairsId, position).bar);
   }
+}
+
+// Whose upper edges lie more than a riser below the nosings.
+TEST(StairsRailingSymbol, BalustersReachDownToSlimStringers) {
+  House house({});
+  house.edit([&] {
+    for (StairsSupportType* type : house.document.all<StairsSupportType>()) type->setTotalDepth(0.45);
+  });
+  house.scope->commit();
+  expectBarsReach(house.document, addBarRailings(house.document, house.stairsId, Position::Stringer).bar);
 }
 
 TEST(StairsRailingSymbol, TheOlderGeneratorReachesAsFar) {
@@ -164,8 +175,6 @@ TEST_F(ShapedRailingSymbolTest, OnTheStringersOfAWinderThatTurnsRight) {
   expectBarsReachOn(Position::Stringer);
 }
 
-// At a winder's newel the rail climbs three risers over a twentieth of an inch, and every second bar stands right
-// there.
 // The railing turns an inch beyond the first riser of the flight, which is wider than the edge at which it begins.
 TEST_F(ShapedRailingSymbolTest, APostBesideTheEndOfALandingStandsOnTheFlightThere) {
   const double landing = addRun({0, 0, 0}, {4, 0, 0}).getTopElevation();
@@ -181,6 +190,8 @@ TEST_F(ShapedRailingSymbolTest, APostBesideTheEndOfALandingStandsOnTheFlightTher
   EXPECT_EQ(feet, "(0,0,0.5)");
 }
 
+// At a winder's newel the rail climbs three risers over a twentieth of an inch, and every second bar stands right
+// there.
 TEST_F(ShapedRailingSymbolTest, BarsUnderAnAllButUprightPieceStaySquare) {
   const ElementId id = stairs->getId();
   edit([&] {
