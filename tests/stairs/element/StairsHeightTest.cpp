@@ -98,6 +98,16 @@ TEST_F(StairsTest, ComponentsFollowTheNextHeightAfterAnotherType) {
   EXPECT_EQ(risersOf(stairs), "17 risers of 0.494118 over 8.4");
 }
 
+TEST_F(StairsTest, FlightsThatGoOneAfterAnotherTakeTheirRisersAlong) {
+  StairsElement& stairs = stairsBetween(*ground, *upper);
+  edit([&] { run(stairs, 0, 10); });
+  for (const int left : {13, 9})
+    edit([&] { document.all<TestComponent>()[0]->setSpan(0, left * stairs.getActualRiserHeight()); });
+  EXPECT_EQ(risersOf(stairs), "17 risers of 0.588235 over 10");
+  edit([&] { upper->setElevation(5); });
+  EXPECT_EQ(risersOf(stairs), "9 risers of 0.555556 over 5");
+}
+
 // The type asked for lower ones and no longer does; the next height forgets it.
 TEST_F(StairsTest, TooManyRisersDoNotComeBackWithTheirHeight) {
   StairsElement& stairs = stairsBetween(*ground, *upper);
