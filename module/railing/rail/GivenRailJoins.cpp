@@ -140,7 +140,9 @@ std::pair<int, int> findCurves(const GivenRailJoin& join, RailPathPieces now) {
 
 }  // namespace
 
-RUNTIME_CLASS_IMPL(GivenRailJoinsCell, 1, makeADDEntry("m_joins", &Self::m_joins))
+// Its older records name fake tags alone, which place nothing any more.
+RUNTIME_CLASS_IMPL_AS(GivenRailJoinsCell, "WaitingRailJoinsCell", 2, makeADDEntry("m_givenJoins", &Self::m_joins),
+                      RetiredField{"m_joins", [](void*, const StoredValue&, LoadContext&) {}})
 
 GivenRailJoins collectGivenJoins(const ContinuousRail& rail) {
   const auto* cell = rail.getCell<GivenRailJoinsCell>();

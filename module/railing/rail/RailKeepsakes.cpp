@@ -14,12 +14,13 @@
 #include "railing/rail/RailPathCurveData.h"
 #include "railing/type/HandRailType.h"
 
-RUNTIME_CLASS_IMPL(RailKeepsake, 2, makeADDEntry("m_typeId", &Self::m_typeId),
+RUNTIME_CLASS_IMPL(RailKeepsake, 3, makeADDEntry("m_typeId", &Self::m_typeId),
                    makeADDEntry("m_edited", &Self::m_edited),
                    makeADDEntry("m_profileSymbolId", &Self::m_profileSymbolId),
-                   makeADDEntry("m_extensions", &Self::m_extensions), makeADDEntry("m_joins", &Self::m_joins),
+                   makeADDEntry("m_extensions", &Self::m_extensions), makeADDEntry("m_givenJoins", &Self::m_joins),
                    makeADDEntry("m_supports", &Self::m_supports), makeADDEntry("m_ownSupports", &Self::m_ownSupports),
-                   makeADDEntry("m_pathIndexes", &Self::m_pathIndexes), makeADDEntry("m_values", &Self::m_values))
+                   makeADDEntry("m_pathIndexes", &Self::m_pathIndexes), makeADDEntry("m_values", &Self::m_values),
+                   RetiredField{"m_joins", [](void*, const StoredValue&, LoadContext&) {}})
 RUNTIME_CLASS_IMPL(RailKeepsakesCell, 1, makeADDEntry("m_keepsakes", &Self::m_keepsakes))
 RUNTIME_CLASS_IMPL(RailTagsKeepsake, 1, makeADDEntry("m_tags", &Self::m_tags))
 RUNTIME_CLASS_IMPL(RailTagsCell, 1, makeADDEntry("m_keepsakes", &Self::m_keepsakes))
