@@ -1,3 +1,5 @@
+#include "Lumora/Pick.h"
+#include "TolvaneDB/Deletion.h"
 #include "designs/Building.h"
 #include "designs/PlanLaw.h"
 #include "fixtures/Railings.h"
@@ -53,6 +55,21 @@ TEST(PlanLaw, HoldsWhereTheMarkMeetsOddPlaces) {
     SCOPED_TRACE(reason);
     const auto document = build(designOf(seed, *std::ranges::find(allShapes(), name, &Shape::name)));
     EXPECT_EQ(findPlanFaults(*document) + findOlderPlanFaults(*document), "");
+  }
+}
+
+TEST(PlanLaw, HoldsWhereOneStringerOfASideIsDeleted) {
+  const std::pair<unsigned, std::string_view> cases[] = {{8, "L winder"}, {10, "U winder"}, {6, "angled winder"}};
+  for (const auto& [seed, name] : cases) {
+    SCOPED_TRACE(name);
+    const auto document = build(designOf(seed, *std::ranges::find(allShapes(), name, &Shape::name)));
+    const StairsElement& stairs = *document->all<StairsElement>()[0];
+    StairsEditScope scope(document.get(), "one stringer");
+    scope.start(stairs.getId());
+    edit(*document, "one stringer",
+         [&] { EXPECT_TRUE(deletePicks(*document, {Pick(*stairs.getStairsSupports().begin())})); });
+    ASSERT_EQ(scope.commit(), ErrCode::ok);
+    EXPECT_EQ(findPlanFaults(*document), "");
   }
 }
 
