@@ -154,9 +154,10 @@ MaybeChange dragEdge(const Situation& situation) {
     drag(document, {.origin = way});
     catchUp(&document);
     const auto after = before ? read() : std::nullopt;
-    if (after && std::abs(vecDot(after->position - before->position, before->arrow)) <
-                     std::abs(vecDot(way, before->arrow)) - drawingTolerance)
-      throw RefusedDesign("it stops at a flight");
+    if (!after) return;
+    const double wanted = vecDot(way, before->arrow),
+                 outwards = vecDot(after->position - before->position, before->arrow);
+    if (wanted < 0 && outwards > wanted + drawingTolerance) throw RefusedDesign("it stops at a flight");
   };
   return change;
 }
