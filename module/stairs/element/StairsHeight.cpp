@@ -214,8 +214,8 @@ void StairsElement::setActualNumberOfRisers(int count) {
     const StairsType* type = getStairsType();
     if (fillsHeight())
       changeField(m_numberOfRisersAsked, count);
-    else if (before == m_numberOfRisersAsked && type &&
-             before <= RiserCount::needed(m_stairsHeight, type->getMaxRiserHeight()))
+    else if (before >= m_numberOfRisersAsked && type &&
+             m_numberOfRisersAsked <= RiserCount::needed(m_stairsHeight, type->getMaxRiserHeight()))
       changeField(m_numberOfRisersAsked, std::min(count, m_numberOfRisersAsked));
   }
 }

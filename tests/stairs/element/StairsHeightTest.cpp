@@ -101,7 +101,7 @@ TEST_F(StairsTest, ComponentsFollowTheNextHeightAfterAnotherType) {
 TEST_F(StairsTest, FlightsThatGoOneAfterAnotherTakeTheirRisersAlong) {
   StairsElement& stairs = stairsBetween(*ground, *upper);
   edit([&] { run(stairs, 0, 10); });
-  for (const int left : {13, 9})
+  for (const int left : {18, 13, 9})  // first they are drawn a riser too long
     edit([&] { document.all<TestComponent>()[0]->setSpan(0, left * stairs.getActualRiserHeight()); });
   EXPECT_EQ(risersOf(stairs), "17 risers of 0.588235 over 10");
   edit([&] { upper->setElevation(5); });
