@@ -86,11 +86,22 @@ void StairsRun::propagateStep(const Atom& fired, RegenStepRepository& repository
   }
 }
 
-// The end at the changed elevation moves, unless the run is joined there and only there.
+// The end at the changed elevation moves, unless the run is joined there and only there. Nor does it leave a drawn
+// landing that others hold in its place when the landing at the other end can follow.
 int StairsRun::findMovingEnd(bool topChanged) const {
-  const bool atStart = getLogicJoinInfo().findAtEnd(EndTypes::ET_RunStart),
-             atEnd = getLogicJoinInfo().findAtEnd(EndTypes::ET_RunEnd);
-  return atStart != atEnd ? atStart : topChanged;
+  const auto findPeer = [&](EndType end) {
+    const StairsLogicJoin* join = getLogicJoinInfo().findAtEnd(end);
+    return join ? getOther<StairsRunAndLanding>(join->getPeerElementId()) : nullptr;
+  };
+  const StairsRunAndLanding *below = findPeer(EndTypes::ET_RunStart), *above = findPeer(EndTypes::ET_RunEnd);
+  if (!below != !above) return below != nullptr;
+  if (!below) return topChanged;
+  const auto hangsOnThis = [](const StairsRunAndLanding& peer) {
+    return peer.getLogicJoinInfo().getAllJoins().count() == 1;
+  };
+  const auto* landing = as<StairsLanding>(topChanged ? above : below);
+  const bool isHeld = landing && landing->isSketchedLanding() && !hangsOnThis(*landing);
+  return isHeld && hangsOnThis(topChanged ? *below : *above) ? !topChanged : topChanged;
 }
 
 // Components that hang on this run alone move with it.

@@ -130,6 +130,24 @@ TEST_F(MovedComponent, ASketchedLandingAtTheTopFollowsARunThatGetsAnotherRiser) 
   }
 }
 
+TEST_F(MovedComponent, ASketchedLandingBetweenRunsIsRaisedBelowOneAtTheTop) {
+  for (const FlightPlan::Turn plan : {FlightPlan::Left, FlightPlan::BackOnTheRight, FlightPlan::Straight}) {
+    House house({"", {plan}});
+    house.edit([&] { house.landing(0).convertToSketched(&house.document); });
+    const auto [left, right] = house.run(1).getEndRiser2D()->getEnds();
+    const XYZ ahead = asUnitOrZero(atHeight(house.run(1).getStairsPath()->last()->unitTangent(1, true), 0));
+    addSketchedLanding(house, {left, right, right + ahead * 4, left + ahead * 4},
+                       house.run(1).getRelativeTopElevation());
+    const std::string before = describe(house.stairs());
+    for (const int way : {1, -1, -1, 1}) {
+      const double height = house.landing(0).getRelativeBaseElevation() + way * house.stairs().getActualRiserHeight();
+      EXPECT_EQ(house.edit([&] { house.landing(0).setRelativeBaseElevation(height); }), TransactionStatus::Committed);
+      EXPECT_EQ(findFaults(house.document), "");
+    }
+    EXPECT_EQ(describe(house.stairs()), before);
+  }
+}
+
 TEST_F(MovedComponent, ARunTurnsRoundAboutItsFootOverASketchedLanding) {
   for (const FlightPlan::Turn plan : {FlightPlan::Left, FlightPlan::BackOnTheRight, FlightPlan::Straight}) {
     House house({"", {plan}});
