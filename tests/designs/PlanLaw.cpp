@@ -42,8 +42,11 @@ constexpr double widestCorner = 1, widestRail = 0.4;
 // One stairs and its railings in the plans of all levels.
 class PlanInspection {
  public:
-  explicit PlanInspection(const StairsElement& stairs)
-      : m_stairs(stairs), m_document(*stairs.getDocument()), m_model(stairs.getDocument()) {
+  PlanInspection(const StairsElement& stairs, bool showsSupports)
+      : m_stairs(stairs),
+        m_document(*stairs.getDocument()),
+        m_model(stairs.getDocument()),
+        m_showsSupports(showsSupports) {
     for (const BaseRailing* railing : m_document.all<BaseRailing>())
       if (railing->getHostingStairsElement() == &stairs) {
         m_railings.push_back(railing);
@@ -95,6 +98,8 @@ class PlanInspection {
   void lookAt(const Level& level, double cut) {
     DBViewPlan plan(m_stairs.getDocument(), level.getId());
     plan.setViewRange({.topClip = cut + 4, .cutPlane = cut});
+    for (const ElementId category : {StairsCategory::supports.below, StairsCategory::supports.above})
+      plan.setCategoryHidden(category, !m_showsSupports);
     m_place = "level " + std::to_string(level.getElevation()) + " cut at " + std::to_string(cut);
     m_now = Picture();
     const auto draw = [&](const Element& element) {
@@ -562,6 +567,7 @@ class PlanInspection {
   const StairsElement& m_stairs;
   const ADocument& m_document;
   const DBView3d m_model;
+  const bool m_showsSupports;
   std::vector<const BaseRailing*> m_railings;
   std::map<const Element*, std::vector<ShownBody>> m_solids;  // of railings and rails
   bool m_overlapsItself = false;
@@ -571,9 +577,10 @@ class PlanInspection {
 
 }  // namespace
 
-std::string findPlanFaults(const ADocument& document) {
+std::string findPlanFaults(const ADocument& document, bool showsSupports) {
   std::string faults;
-  for (const StairsElement* stairs : document.all<StairsElement>()) faults += PlanInspection(*stairs).run();
+  for (const StairsElement* stairs : document.all<StairsElement>())
+    faults += PlanInspection(*stairs, showsSupports).run();
   return faults;
 }
 

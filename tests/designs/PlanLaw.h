@@ -8,7 +8,7 @@ class ADocument;
 // together are as long as those of a plan that is not cut. Treads and supports are filled up to the mark, and on upper
 // storeys, from which one looks down on the flight beneath, wholly. The steps of a single flight cover none of its
 // lines. A line for each fault; empty when all is well.
-std::string findPlanFaults(const ADocument& document);
+std::string findPlanFaults(const ADocument& document, bool showsSupports = true);
 // With a cut mark that is turned against the nosings by that angle, of one line or of two with a gap between them. Its
 // symbol is so many times as large as it was.
 std::string findPlanFaultsAtMark(const ADocument& document, double angle, bool isDouble, double enlargement = 1);

@@ -73,6 +73,14 @@ TEST(PlanLaw, HoldsWhereOneStringerOfASideIsDeleted) {
   }
 }
 
+TEST(PlanLaw, HoldsWhereSupportsAreHidden) {
+  const std::pair<unsigned, std::string_view> cases[] = {{104, "spiral"}, {103, "L winder"}, {100, "U winder"}};
+  for (const auto& [seed, name] : cases) {
+    SCOPED_TRACE(name);
+    EXPECT_EQ(findPlanFaults(*build(designOf(seed, *std::ranges::find(allShapes(), name, &Shape::name))), false), "");
+  }
+}
+
 // It stands over the next flight then.
 TEST(PlanLaw, HoldsWhereARailingBetweenTwoFlightsIsFlipped) {
   const std::pair<unsigned, std::string_view> cases[] = {

@@ -45,8 +45,9 @@ void StairsGRepGenerator::addRunSide(const RunGeomInfo& run, int side, int insta
   if (inner->before || (inner->after && drawsAboveCut()))
     addRunSideReferences(run, side, StairsCategory::outlines.of(inner->before != nullptr), group);
 
-  // Climbs in steps, so that the treads do not cover what no support draws.
-  if (inner->before) flattenBoundaryBetweenNosings(*inner->before, run.getOrderedNosingCurves(), true);
+  // They climb in steps, so that the treads do not cover what no support draws.
+  for (CurveLoopPair* line : {inner->before.get(), outer->before.get()})
+    if (line) flattenBoundaryBetweenNosings(*line, run.getOrderedNosingCurves(), true);
   const Arr<const SupportGeomInfo*> supports = run.getSupportGeomInfos(side);
   removeSupportSideOverlaps(supports, run.getBoundary(side), *inner);
   // At a well the support of a landing reaches along the run.
