@@ -86,6 +86,7 @@ void tell(std::ostream& text, const Flight& flight) {
   if (flight.isConverted) text << ", converted to a sketch";
   if (flight.innerFillet > 0) text << ", inner fillet " << flight.innerFillet;
   if (flight.isSinglePoint) text << ", treads to one point";
+  if (flight.isOtherArm) text << ", from the same landing as the flight before it";
   if (flight.movedRiser >= 0) text << ", riser line " << flight.movedRiser << " moved up by " << flight.movedBy;
   text << "\n";
 }

@@ -56,6 +56,7 @@ struct Flight {
   int movedRiser = -1;           // of an older one: the user moved this riser line up the flight, by hand
   double movedBy = 0;
   std::vector<OutlinePiece> landing;  // the drawn landing that leads to it; none: the system lays one out
+  bool isOtherArm = false;            // it leads on from the same landing as the flight before it
 
   int numTreads() const { return numRisers + 1 - beginsWithRiser - endsWithRiser; }
 };
@@ -108,7 +109,7 @@ struct Design {
   double treadDepth = 0;
   Construction construction;
   Railing railing;
-  std::vector<Flight> flights;  // with a landing between each two
+  std::vector<Flight> flights;  // with a landing between each two, but for the other arm of a branch
   std::vector<DrawnRailing> drawnRailings;
 
   std::string inWords() const;

@@ -24,9 +24,9 @@ class Original {
       : m_document(document), m_place(design.place.trf()), m_portrait(document, m_place) {}
 
   // The design built in another place.
-  std::string compareBuilt(const std::string& what, const Design& design, double moved) const {
+  std::string compareBuilt(const std::string& what, const Design& design, double moved, bool isMirrored = false) const {
     try {
-      return compare(what, {*build(design), design.place.trf()}, moved);
+      return compare(what, {*build(design), design.place.trf()}, moved, isMirrored);
     } catch (const RefusedDesign& refusal) {
       return tell(what, refusal.what());
     }
@@ -46,14 +46,14 @@ class Original {
     } catch (const RefusedDesign& refusal) {
       return tell(what, refusal.what());
     }
-    return compare(what, {*copy, Trf::concatTrf(motion, m_place)}, moved);
+    return compare(what, {*copy, Trf::concatTrf(motion, m_place)}, moved, motion.determinant() < 0);
   }
 
  private:
-  std::string compare(const std::string& what, const Portrait& other, double moved) const {
+  std::string compare(const std::string& what, const Portrait& other, double moved, bool isMirrored) const {
     if (m_portrait.findDifferences(other, moved).empty() || hasOpenCorner(m_document, moved / Place::reachOfRisers))
       return "";
-    const Ties ties(m_document, m_place, moved);
+    const Ties ties(m_document, m_place, moved, isMirrored);
     return tell(what, m_portrait.findDifferences(other, moved, &ties));
   }
 
@@ -74,7 +74,7 @@ std::string findLopsidedness(const Design& design, const ADocument& document) {
   motion.setToRotationAtPoint(design.place.origin, zAxis, 1);
   motion.origin += XYZ(7, -3, 0);
   mirror.setToMirror(design.place.origin, {0.6, 0.8, 0});
-  return original.compareBuilt("built as its mirror image", mirrored, 2 * design.place.findReachOfRounding()) +
+  return original.compareBuilt("built as its mirror image", mirrored, 2 * design.place.findReachOfRounding(), true) +
          original.compareMoved("moved", motion) +
          // A type keeps its sides. Left and right, which change places, are alike but for their rounding.
          (hasEqualSides(design) ? original.compareMoved("mirrored", mirror, design.place.findReachOfRounding()) : "");

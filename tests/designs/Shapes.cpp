@@ -179,6 +179,29 @@ void drawClosedU(Design& design, Dice& dice) {
   walk.flight(design.numRisers - first);
 }
 
+// From the landing two equal arms lead on, to the sides or back on both sides of the first flight. What lies between
+// them is a left side of one and a right side of the other.
+void drawBranched(Design& design, Dice& dice) {
+  design.construction.right = design.construction.left;
+  Walk walk(design, dice);
+  const int first = 3 + dice.pick(design.numRisers - 6);
+  const double arm = dice.metres(0.8, 1.5), gap = anyGap(dice), well = dice.metres(0.05, 0.5);
+  const bool turnsBack = dice.oneIn(2);
+  walk.flight(first);
+  std::vector<OutlinePiece> outline;
+  if (turnsBack) {
+    const double side = walk.width() / 2 + well + arm, depth = std::max(arm, walk.width());
+    outline = {{walk.at(0, -side)}, {walk.at(depth, -side)}, {walk.at(depth, side)}, {walk.at(0, side)}};
+  }
+  for (const int side : {1, -1}) {
+    Walk branch = walk;
+    branch.turn(side * (turnsBack ? pi : pi / 2), turnsBack ? 0 : gap, 0, turnsBack ? well : 0, arm);
+    Flight& flight = branch.flight(design.numRisers - first);
+    flight.landing = outline;
+    flight.isOtherArm = side < 0;
+  }
+}
+
 // Each flight turns back on the same side, so every second one lies above another.
 void drawStacked(Design& design, Dice& dice) {
   const int numFlights = 3 + dice.pick(3), each = 7 + dice.pick(3), side = anySide(dice);
@@ -548,6 +571,7 @@ const std::vector<Shape>& allShapes() {
       {"fan", drawFan},
       {"aside", drawAside},
       {"round well", drawRoundWell},
+      {"branched", drawBranched},
   };
   return shapes;
 }

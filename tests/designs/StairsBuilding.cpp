@@ -196,11 +196,12 @@ void addStairs(ADocument& document, const Design& design, const Storey& storey) 
   StairsEditScope scope(&document, "stairs");
   const StairsElement& stairs = *document.get<StairsElement>(scope.start(storey.ground, storey.upper));
   const FlightBuilder builder(design, stairs);
-  double elevation = design.place.origin.z;
+  double foot = design.place.origin.z, top = foot;
   ElementId below;
   for (const Flight& flight : design.flights) {
+    if (!flight.isOtherArm) foot = top;
     ElementId id;
-    edit(document, "flight", [&] { id = builder.build(flight, elevation).getId(); });
+    edit(document, "flight", [&] { id = builder.build(flight, foot).getId(); });
     auto& run = *document.get<StairsRun>(id);
     edit(document, "end risers", [&] {
       if (!flight.beginsWithRiser) run.setBeginWithRiser(false);
@@ -210,9 +211,10 @@ void addStairs(ADocument& document, const Design& design, const Storey& storey) 
       edit(document, "conversion", [&] {
         if (run.convertToSketched(&document) != ErrCode::ok) throw RefusedDesign("it cannot be converted");
       });
-    if (below.isValid()) edit(document, "landing", [&] { builder.buildLanding(flight, below, id); });
+    if (below.isValid() && !flight.isOtherArm)
+      edit(document, "landing", [&] { builder.buildLanding(flight, below, id); });
     below = id;
-    elevation = run.getTopElevation();
+    top = run.getTopElevation();
   }
   document.reportedFailures().clear();
   if (scope.commit() != ErrCode::ok) throw RefusedDesign("the stairs cannot be finished\n");

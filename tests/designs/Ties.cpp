@@ -22,7 +22,21 @@
 #include "stairs/support/StairsSupportUtils.h"
 #include "sweep/StairsSweepPath.h"
 
-Ties::Ties(const ADocument& document, const Trf& place, double moved) : m_place(place), m_moved(moved) {
+namespace {
+// From one arm of a branch over the landing to the other one: it has no lower end.
+bool leadsDownAndUp(const BaseRailing& railing) {
+  const StairsElement* stairs = railing.getHostingStairsElement();
+  if (!stairs || !stairs->getStairsRailingPaths().isValidIndex(railing.getRegisteredLocation())) return false;
+  const CurveLoop& path = *stairs->getStairsRailingPaths()[railing.getRegisteredLocation()];
+  double lowest = HUGE_VAL;
+  for (const Owner<GCurve>& curve : path.getCurveArray()) lowest = std::min(lowest, curve->getEnd(0).z);
+  const double riser = stairs->getActualRiserHeight();
+  return path.first()->getEnd(0).z > lowest + riser && path.getCurveArray().back()->getEnd(1).z > lowest + riser;
+}
+}  // namespace
+
+Ties::Ties(const ADocument& document, const Trf& place, double moved, bool isForMirrorImage)
+    : m_place(place), m_moved(moved), m_isForMirrorImage(isForMirrorImage) {
   const DBView3d view(const_cast<ADocument*>(&document));  // which it does not change
   for (const auto& [id, element] : document.elements())
     if (as<StairsElement>(element.get()) || as<Stairs_Legacy>(element.get()))
@@ -46,11 +60,16 @@ Ties::Ties(const ADocument& document, const Trf& place, double moved) : m_place(
   for (const BaseRailing* railing : document.all<BaseRailing>()) {
     addTightSegments(*railing);
     addTurnsOfTopRail(*railing);
-    for (const Owner<GCurve>& curve : findOpenBends(*railing, moved)) {
-      const Outline box = curve->computeOwnOutline(toFrame);
-      m_openBends.push_back({{atHeight(box.getMin(), 0), atHeight(box.getMax(), 0)},
-                             SketchOnStairs::nosingSlack * railing->getHostingStairsElement()->getActualRiserHeight()});
-    }
+    const auto addOpenBend = [&](const GCurve& curve, double slack) {
+      const Outline box = curve.computeOwnOutline(toFrame);
+      m_openBends.push_back({{atHeight(box.getMin(), 0), atHeight(box.getMax(), 0)}, slack});
+    };
+    for (const Owner<GCurve>& curve : findOpenBends(*railing, moved))
+      addOpenBend(*curve, SketchOnStairs::nosingSlack * railing->getHostingStairsElement()->getActualRiserHeight());
+    // Of two corners that share too short a piece, the first one is rounded.
+    if (isForMirrorImage && leadsDownAndUp(*railing))
+      for (const Owner<GCurve>& curve : railing->getPathLoop(false, true)->getCurveArray())
+        addOpenBend(*curve, drawingTolerance);
   }
 }
 
@@ -115,6 +134,7 @@ void Ties::addTightSegments(const BaseRailing& railing) {
   if (path.offsetSegments(symbol.getBalusterOffset()) || path.trimSegments(false)) return;
   const BaseRailingAttr& type = *railing.getBaseRailingAttr();
   const Owner<BalusterPattern> pattern = type.getBalusterPatternCopy(&symbol);
+  const bool beginsAtEitherEnd = m_isForMirrorImage && leadsDownAndUp(railing);
   std::vector<double> fitting{0};
   for (int i = 0; type.useBalusterPerTread(&symbol) && i < pattern->getBalusterCount(); ++i)
     fitting.push_back(pattern->getBalusterPosition(i, 0));
@@ -124,7 +144,7 @@ void Ties::addTightSegments(const BaseRailing& railing) {
       const double excess = curve.approxLength() + vertexTolerance - rest;
       return std::abs(std::remainder(excess, pattern->getTotalPatternLength())) < m_moved;
     };
-    if (std::ranges::any_of(fitting, isTight)) m_tightSegments.append(curve.copy());
+    if (beginsAtEitherEnd || std::ranges::any_of(fitting, isTight)) m_tightSegments.append(curve.copy());
   }
 }
 

@@ -9,13 +9,14 @@ class StairsSupport;
 // it otherwise. In them points may have moved by so many feet.
 class Ties : public Portrait::Ties {
  public:
-  Ties(const ADocument& document, const Trf& place, double moved);
+  Ties(const ADocument& document, const Trf& place, double moved, bool isForMirrorImage);
 
   // It stands next to a riser: on which step is open.
   bool areOfFoot(const Outline& baluster, const Outline& other) const override;
   // It stands as far from an upright piece of the top rail, or from a joint of that, as it may to be cut to it.
   bool isOfTop(const Outline& baluster) const override;
-  // It stands on a segment of its railing into which the last pattern or baluster just fits, or just does not.
+  // It stands on a segment of its railing into which the last pattern or baluster just fits, or just does not; or, in a
+  // mirror image, on a railing that may begin at either end.
   bool isOfNumber(const Outline& baluster) const override;
   // That of a railing which may bend at one nosing or at another there; else 0.
   double getSlackOfBend(const Outline& part) const override;
@@ -33,6 +34,7 @@ class Ties : public Portrait::Ties {
 
   Trf m_place;
   double m_moved;
+  bool m_isForMirrorImage;
   std::vector<ShownBody> m_bodies;
   Treads m_treads;
   OwnerArr<GCurve> m_tightSegments;

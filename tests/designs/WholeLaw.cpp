@@ -1,6 +1,7 @@
 #include "designs/WholeLaw.h"
 
 #include <algorithm>
+#include <ranges>
 #include <sstream>
 
 #include "curves/DrawnCurves.h"
@@ -163,7 +164,9 @@ class Inspection {
 
   void inspectSupports(const StairsElement& stairs) {
     std::vector<const StairsSupport*> supports;
-    // Those between the sides belong to their run.
+    // Those between the sides belong to their run. Between two arms of a branch the left side of one goes on as the
+    // right side of the other.
+    const std::size_t numArms = countArms(stairs);
     std::map<std::pair<int, ElementId>, std::vector<const StairsSupport*>> sides;
     for (ElementId id : stairs.getStairsSupports()) {
       const auto* support = m_document.get<StairsSupport>(id);
@@ -177,13 +180,24 @@ class Inspection {
             volume > sliver && !lieSideBySide(*support, *other))
           fault(*support) << "shares " << volume << " cubic feet with " << other->getId().asInteger64() << "\n";
       supports.push_back(support);
-      const ElementId run = support->isMiddleSupport() ? support->getHostCompId() : invalidElementId;
-      sides[{support->getSideIdxFromUserPerspective(), run}].push_back(support);
+      const bool isBetween = support->isMiddleSupport();
+      const int side = numArms > 1 && !isBetween ? 0 : support->getSideIdxFromUserPerspective();
+      sides[{side, isBetween ? support->getHostCompId() : invalidElementId}].push_back(support);
     }
-    for (const auto& [side, members] : sides) inspectSide(stairs, members);
+    for (const auto& [side, members] : sides)
+      inspectSide(stairs, members, numArms > 1 && !side.second.isValid() ? numArms + 1 : 1);
   }
 
-  void inspectSide(const StairsElement& stairs, const std::vector<const StairsSupport*>& supports) {
+  // Flights that lead on from one landing, at the most; 1 for a stairs without branches.
+  std::size_t countArms(const StairsElement& stairs) const {
+    std::map<long, std::size_t> numFlights;  // by the height at which they begin
+    for (ElementId id : stairs.getStairsRuns())
+      ++numFlights[std::lround(m_document.get<StairsRun>(id)->getBottomElevation() / nearness)];
+    return std::ranges::max(numFlights | std::views::values);
+  }
+
+  void inspectSide(const StairsElement& stairs, const std::vector<const StairsSupport*>& supports,
+                   std::size_t numSides) {
     std::vector<std::pair<std::size_t, std::size_t>> links;
     for (std::size_t i = 0; i < supports.size(); ++i)
       for (std::size_t j = 0; j < i; ++j)
@@ -194,7 +208,7 @@ class Inspection {
              shareCorner(*supports[j]->getHostComponent(), *supports[i]->getHostComponent())))
           links.emplace_back(j, i);
     const auto groups = linkedGroups(supports.size(), links);
-    if (groups.size() < 2) return;
+    if (groups.size() <= numSides) return;
     fault(stairs) << "has supports on one side that do not meet:";
     for (const auto& group : groups) {
       for (const std::size_t i : group)
