@@ -126,7 +126,7 @@ std::optional<SurfaceHeight> StairsRailingHostHelper::getHostElevationAtPoint(co
 }
 
 std::optional<SurfaceHeight> StairsRailingHostHelper::getBalusterElevationAtPoint(const XYZ& point,
-                                                                                  const XYZ& direction, double,
+                                                                                  const XYZ& direction, double angle,
                                                                                   const Interval& segmentHeights,
                                                                                   const Geometry* hostGeometry) const {
   const double riser = getRiserHeight();
@@ -136,8 +136,11 @@ std::optional<SurfaceHeight> StairsRailingHostHelper::getBalusterElevationAtPoin
   if (const auto tread = getStairsHeightAtPoint(point, window)) return tread;
   const bool isComponentStairs = isComponentStairsHost(*this);
   if (const auto hit = findUpperFace(hostGeometry, point, direction, farthestFoot,
-                                     isComponentStairs ? farthestFoot : riser, isComponentStairs))
-    return hit->along(direction);
+                                     isComponentStairs ? farthestFoot : riser, isComponentStairs)) {
+    const SurfaceHeight foot = hit->along(direction);
+    // Far below may lie the stringer of another flight, which climbs the other way.
+    if (foot.elevation > point.z - riser || foot.angle * angle > -almostZero) return foot;
+  }
   // The path climbs from the bottom of a run to its first nosing over one tread. Under it is the floor.
   const XYZ ahead = asUnitOrZero(atHeight(direction, 0)) * getTreadDepth();
   const Interval firstStep{point.z + vertexTolerance, point.z + riser};

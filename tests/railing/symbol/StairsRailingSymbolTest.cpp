@@ -1,6 +1,8 @@
 #include "Balusters.h"
+#include "Lumora/Pick.h"
 #include "Sorvik/FamilyInstance.h"
 #include "Tarvek/DebugModes.h"
+#include "TolvaneDB/Deletion.h"
 #include "fixtures/ShapedRuns.h"
 #include "railing/host/VerticalRay.h"
 #include "railing/path/RailingSweepPath.h"
@@ -75,6 +77,26 @@ TEST(StairsRailingSymbol, BalustersReachDownToSlimStringers) {
   });
   house.scope->commit();
   expectBarsReach(house.document, addBarRailings(house.document, house.stairsId, Position::Stringer).bar);
+}
+
+// The upper flight has lost its own, which lay over that of the lower one.
+TEST(StairsRailingSymbol, BalustersDoNotReachDownToTheStringerOfAnotherFlight) {
+  House house({.turns = {FlightPlan::BackOnTheLeft}});
+  constexpr double well = 0.5;
+  house.edit([&] {
+    for (StairsSupportType* type : house.document.all<StairsSupportType>()) type->setWidth(well);
+  });
+  house.scope->commit();
+  const ElementId bar = addBarRailings(house.document, house.stairsId, Position::Stringer).bar;
+  StairsEditScope scope(&house.document, "stringers");
+  scope.start(house.stairsId);
+  house.edit([&] {
+    for (const StairsSupport* support : house.document.all<StairsSupport>())
+      if (support->getHostCompId() == house.runs[1]) deletePicks(house.document, {Pick(support->getId())});
+  });
+  ASSERT_EQ(scope.commit(), ErrCode::ok);
+  for (const BaseRailing* railing : house.document.all<BaseRailing>())
+    for (const Baluster& one : balustersOf(*railing, bar)) EXPECT_LT(one.top - one.foot.z, 4) << show(one.foot);
 }
 
 TEST(StairsRailingSymbol, TheOlderGeneratorReachesAsFar) {
