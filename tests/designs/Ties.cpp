@@ -67,9 +67,9 @@ Ties::Ties(const ADocument& document, const Trf& place, double moved, bool isFor
     for (const Owner<GCurve>& curve : findOpenBends(*railing, moved))
       addOpenBend(*curve, SketchOnStairs::nosingSlack * railing->getHostingStairsElement()->getActualRiserHeight());
     // Of two corners that share too short a piece, the first one is rounded.
-    if (isForMirrorImage && leadsDownAndUp(*railing))
-      for (const Owner<GCurve>& curve : railing->getPathLoop(false, true)->getCurveArray())
-        addOpenBend(*curve, drawingTolerance);
+    const Owner<CurveLoop> sketch = railing->getPathLoop(false, true);
+    if (sketch && isForMirrorImage && leadsDownAndUp(*railing))
+      for (const Owner<GCurve>& curve : sketch->getCurveArray()) addOpenBend(*curve, drawingTolerance);
   }
 }
 
