@@ -60,16 +60,11 @@ Ties::Ties(const ADocument& document, const Trf& place, double moved, bool isFor
   for (const BaseRailing* railing : document.all<BaseRailing>()) {
     addTightSegments(*railing);
     addTurnsOfTopRail(*railing);
-    const auto addOpenBend = [&](const GCurve& curve, double slack) {
-      const Outline box = curve.computeOwnOutline(toFrame);
-      m_openBends.push_back({{atHeight(box.getMin(), 0), atHeight(box.getMax(), 0)}, slack});
-    };
-    for (const Owner<GCurve>& curve : findOpenBends(*railing, moved))
-      addOpenBend(*curve, SketchOnStairs::nosingSlack * railing->getHostingStairsElement()->getActualRiserHeight());
-    // Of two corners that share too short a piece, the first one is rounded.
-    const Owner<CurveLoop> sketch = railing->getPathLoop(false, true);
-    if (sketch && isForMirrorImage && leadsDownAndUp(*railing))
-      for (const Owner<GCurve>& curve : sketch->getCurveArray()) addOpenBend(*curve, drawingTolerance);
+    for (const Owner<GCurve>& curve : findOpenBends(*railing, moved)) {
+      const Outline box = curve->computeOwnOutline(toFrame);
+      m_openBends.push_back({{atHeight(box.getMin(), 0), atHeight(box.getMax(), 0)},
+                             SketchOnStairs::nosingSlack * railing->getHostingStairsElement()->getActualRiserHeight()});
+    }
   }
 }
 
