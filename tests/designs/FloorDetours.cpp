@@ -50,8 +50,10 @@ MaybeChange putOnFloor(const Situation& situation) {
       });
 }
 
+// By so much, for it may move up or down meanwhile.
 MaybeChange raiseFloor(const Situation& situation) {
-  return add<HostObj>(findFloorOf(someRailing(situation)), &HostObj::getOffset, &HostObj::setOffset, 0.4);
+  const auto raise = [](double way) { return [=](Floor& it) { it.setOffset(it.getOffset() + way); }; };
+  return change<Floor>(findFloorOf(someRailing(situation)), raise(0.4), raise(-0.4));
 }
 
 MaybeChange moveFloorAndRailing(const Situation& situation) {
