@@ -1,6 +1,5 @@
 #include "railing/element/RailingSides.h"
 
-#include <numeric>
 #include <ranges>
 
 #include "Orbisk/CurveLoop.h"
@@ -304,20 +303,17 @@ void RailingUtils::keepRailingsAtTheirPaths(StairsElement& stairs, const OwnerAr
     return true;
   };
   for (std::size_t i = 0; i < sides.size();) i = takePath(sides[i].side, locations[i]) ? 0 : i + 1;
+  for (std::size_t i = 0; i < sides.size(); ++i) sides[i].location = locations[i];
   // Two may begin with the same edge, as where a branch divides a side.
-  std::vector<std::size_t> order(sides.size());
-  std::iota(order.begin(), order.end(), 0U);
-  std::ranges::stable_sort(order, std::ranges::lexicographical_compare, [&](std::size_t i) {
-    return sides[i].side.m_edges | std::views::transform(&StairsEdge::m_id);
+  std::ranges::stable_sort(sides, std::ranges::lexicographical_compare, [](const PlacedSide& each) {
+    return each.side.m_edges | std::views::transform(&StairsEdge::m_id);
   });
-  const auto numEmpty = std::ranges::count_if(sides, [](const PlacedSide& each) { return each.side.isEmpty(); });
-  for (std::size_t i = 0; i < sides.size(); ++i) {
-    RailingSide& side = sides[i].side;
-    const int key = static_cast<int>(std::ranges::find(order, i) - order.begin() - numEmpty);
-    if (newPaths.isValidIndex(locations[i]))
+  for (int numKept = 0; auto& [side, location] : sides) {
+    const int key = side.isEmpty() ? -1 : numKept++;
+    if (newPaths.isValidIndex(location))
       for (RailingKeepsake& lost : std::exchange(side.m_lost, {}))
         document.postAfterExecutionCallback(
-            makeOwner<LostRailingCallback>(stairs.getId(), key, locations[i], std::move(lost)));
+            makeOwner<LostRailingCallback>(stairs.getId(), key, location, std::move(lost)));
     RailingSidesCell::keep(stairs, key, std::move(side));
   }
 }
