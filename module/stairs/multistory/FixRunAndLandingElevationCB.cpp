@@ -61,6 +61,14 @@ RiserShares shareEvenly(const RiserShares& before, int count, FreeEnd odd) {
   return {foot, count - foot};
 }
 
+bool extendOuterLegs(OwnerArr<GCurve>& path, const RiserShares& shares, double treadDepth) {
+  auto *first = as<GLine>(path.front().get()), *last = as<GLine>(path.back().get());
+  if (!first || !last) return false;
+  first->extendEnd(0, shares.foot * treadDepth);
+  last->extendEnd(1, shares.head * treadDepth);
+  return true;
+}
+
 struct LegShares {
   RiserShares shares;
   bool haveRoom = false;  // so that the winder can be laid out
@@ -83,12 +91,8 @@ LegShares shareBetweenLegs(const StairsWinderRunCell& cell, FreeEnd end, RiserSh
     shares.head = count - shares.foot;
   }
   const auto haveRoom = [&](int foot) {
-    OwnerArr<GCurve> legs = copyCurves(cell.getBasePath());
-    auto *first = as<GLine>(legs.front().get()), *last = as<GLine>(legs.back().get());
-    if (!first || !last) return false;
-    first->extendEnd(0, foot * treadDepth);
-    last->extendEnd(1, (count - foot) * treadDepth);
-    return cell.wouldHaveValidLayout(legs);
+    OwnerArr<GCurve> path = copyCurves(cell.getBasePath());
+    return extendOuterLegs(path, {foot, count - foot}, treadDepth) && cell.wouldHaveValidLayout(path);
   };
   if (haveRoom(shares.foot)) return {shares, true};
   const int farthest = end == FreeEnd::Both ? std::abs(shares.foot) + std::abs(shares.head) : 0;
@@ -103,11 +107,9 @@ RiserShares extendWinder(StairsWinderRunCell& cell, FreeEnd end, const RiserShar
                          const RiserShares& gainedBefore, double treadDepth) {
   OwnerArr<GCurve> path = cell.getLocationPath();
   if (path.count() != 2 && path.count() != 3) return warnAnd("Unexpected location line number.", RiserShares());
-  auto *firstLeg = as<GLine>(path.front().get()), *lastLeg = as<GLine>(path.back().get());
-  if (!firstLeg || !lastLeg) return warnAnd("pGLine is null from locationLines in StairsWinderRunCell.", RiserShares());
   const RiserShares shares = shareBetweenLegs(cell, end, wanted, gainedBefore, treadDepth).shares;
-  firstLeg->extendEnd(0, shares.foot * treadDepth);
-  lastLeg->extendEnd(1, shares.head * treadDepth);
+  if (!extendOuterLegs(path, shares, treadDepth))
+    return warnAnd("pGLine is null from locationLines in StairsWinderRunCell.", RiserShares());
   cell.setBasePathBySettingLocationPath(path);
   return shares;
 }
