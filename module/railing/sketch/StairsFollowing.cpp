@@ -51,20 +51,31 @@ void dropNegligibleCurves(WantedCurves& path) {
   }
 }
 
+// How far it goes on beyond that place on its carrier, at that end of it; negative when it ends before.
+double findReachBeyond(const GCurve& curve, double param, int end) {
+  const double beyond = end ? curve.getEndParam(1) - param : param - curve.getEndParam(0);
+  return beyond * vecLength(curve.firstDerivative(param));
+}
+
 // Flights of an older stairs that became wider reach past each other's sides at the inner corner. There a railing turns
-// where the sides cross. Where one of them just reaches the other, what lies between them would lead straight back.
+// where the sides meet, for the edge of the landing between them leads back. Also where one of them ends just before
+// the other: through a cleft that is no wider than what balusters leave open nobody falls.
 void cutOffLoops(WantedCurves& path) {
+  constexpr double widestCleft = 4. / 12;
   for (std::size_t i = 0; i + 2 < path.size(); ++i)
     for (std::size_t j = path.size() - 1; j > i + 1; --j) {
       GCurve &before = *path[i].curve, &after = *path[j].curve;
-      const CurveMeetings meetings = intersectCurves(before, after);
-      if (!meetings.count()) continue;
-      const XYZ corner = before.evaluate(meetings.paramsA.back());
-      const auto isAt = [&](const XYZ& end) { return vecDist(end, corner) <= drawingTolerance; };
-      const int numReaching = isAt(before.getEnd(1)) + isAt(after.getEnd(0));
-      if (isAt(before.getEnd(0)) || isAt(after.getEnd(1)) || numReaching > (j == i + 2)) continue;
-      before.setEndParam(1, meetings.paramsA.back());
-      after.setEndParam(0, meetings.paramsB.back());
+      const auto corner = findDrawnCorner(before, after, before.getEnd(1));
+      if (!corner) continue;
+      const double paramA = before.settleParam(corner->paramA), paramB = after.settleParam(corner->paramB);
+      const auto [less, more] = std::minmax({findReachBeyond(before, paramA, 1), findReachBeyond(after, paramB, 0)});
+      const double fromFarEnds = std::min(findReachBeyond(before, paramA, 0), findReachBeyond(after, paramB, 1));
+      const bool isOneEdgeBetween = j == i + 2;
+      if (std::min(more, fromFarEnds) <= drawingTolerance ||
+          less < (isOneEdgeBetween ? -widestCleft : drawingTolerance))
+        continue;
+      before.setEndParam(1, paramA);
+      after.setEndParam(0, paramB);
       path.erase(path.begin() + static_cast<std::ptrdiff_t>(i) + 1, path.begin() + static_cast<std::ptrdiff_t>(j));
       break;
     }

@@ -564,18 +564,28 @@ TEST_F(OlderStairs, RailingsTurnWhereTheSidesOfItsFlightsCross) {
   EXPECT_EQ(showPath(inner), drawn);
 }
 
-// Here the flights lie 0.5 off the corner, so that the side of one comes to end on that of the other.
-TEST_F(OlderStairs, RailingsDoNotLeadBackWhereASideOfAFlightJustReachesTheNextOne) {
-  defaultRailingType(document);
-  sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
-  sketch().run(GLine({5, 1.5, 0}, {5, 4.5, 0}));
-  finish();
-  const BaseRailing& inner = *document.all<BaseRailing>()[1];
-  const std::string drawn = showPath(inner);
-  for (const auto& [width, path] : {std::pair(4., "(0,2,0)-(3,2,0)-(3,4.5,0)"), {3., drawn.c_str()}}) {
-    stairs().setTreadWidth(width);
-    regenerate();
-    EXPECT_EQ(showPath(inner), path);
+// The side of one flight comes to end on that of the other, or just before it.
+TEST(RailingOfOlderStairs, DoesNotLeadBackWhereASideOfAFlightReachesTheNextOneOrNearlyDoes) {
+  const struct {
+    XYZ start;
+    double width;
+    const char* path;
+  } cases[] = {{{5, 1.5, 0}, 4, "(0,2,0)-(3,2,0)-(3,4.5,0)"},
+               {{4.5, 1.75, 0}, 3.25, "(0,1.625,0)-(2.875,1.625,0)-(2.875,4.75,0)"},
+               {{4.75, 1.5, 0}, 3.25, "(0,1.625,0)-(3.125,1.625,0)-(3.125,4.5,0)"}};
+  for (const auto& [start, width, path] : cases) {
+    OlderStairsSite site;
+    defaultRailingType(site.document);
+    site.sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
+    site.sketch().run(GLine(start, start + XYZ(0, 3, 0)));
+    site.finish();
+    const BaseRailing& inner = *site.document.all<BaseRailing>()[1];
+    const std::string drawn = showPath(inner);
+    for (const auto& [to, expected] : {std::pair(width, path), {3., drawn.c_str()}}) {
+      site.stairs().setTreadWidth(to);
+      site.regenerate();
+      EXPECT_EQ(showPath(inner), expected);
+    }
   }
 }
 
