@@ -279,9 +279,13 @@ TopoDS_Edge Assembly::makeEdge(const Chain& chain) {
   const PlanCurve first = curveOf(chain.front());
   double length = 0;  // the angle, of an arc
   for (const Bound& bound : chain) length += first.isArc() ? std::abs(curveOf(bound).span) : curveOf(bound).length();
-  const PlanCurve whole =
-      first.isArc() ? PlanCurve{from, to, first.centre, first.radius, first.start, std::copysign(length, first.span)}
-                    : PlanCurve::line(atHeight(from, 0), atHeight(to, 0));
+  PlanCurve whole = PlanCurve::line(atHeight(from, 0), atHeight(to, 0));
+  if (first.isArc()) {
+    // Its own ends: a corner may lie a hair beside them, and a polynomial through that would swing.
+    whole = first;
+    whole.to = curveOf(chain.back()).to;
+    whole.span = std::copysign(length, first.span);
+  }
   if (first.isArc() && !heights.isScrew) {
     const XYZ outwards(std::cos(first.start), std::sin(first.start), 0), ahead = first.ahead(0);
     const auto risen = [&](const XYZ& arm) { return atHeight(arm, vecDot(heights.slope, arm)); };

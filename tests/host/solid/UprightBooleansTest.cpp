@@ -89,6 +89,19 @@ TEST_F(UprightBooleansTest, EndsThatNearlyFallTogetherLeaveTheSidesApart) {
   }
 }
 
+TEST_F(UprightBooleansTest, WoundSidesMayEndAHairBesideACorner) {
+  for (const double hair : {0., 1e-6, 2e-6, 3e-6, 3.6e-6, 4e-6, 6e-6, 1e-5}) {
+    Owner<Geometry> wound = empty();
+    OwnerArr<CurveLoop> profiles = only(*polygon({{2, 0, 0}, {2.5, 0, 0}, {2.5, 0, 0.5}, {2, 0, 0.5}}));
+    ASSERT_EQ(createHelixSolid({}, {1, 0, 0}, zAxis, profiles, 0, 1, 0.5, *wound, 21, 21, {}, {}), ErrCode::ok);
+    const auto common =
+        combineUprightBodies({wound->getSolidBody().getShape()}, {ring(3, 1, hair)}, BooleanKind::Common, false);
+    ASSERT_TRUE(common) << hair;
+    EXPECT_TRUE(isValidShape(*common->shape)) << hair;
+    EXPECT_NEAR(*volumeOf(*common->shape), 0.5625, 1e-5) << hair;
+  }
+}
+
 // Two that were drawn on one circle, each from its own corners.
 TEST_F(UprightBooleansTest, OuterSidesThatCrossAtAHairLoseNothing) {
   const SolidShapePtr ring = ringAround(arc(1, 0, 3), {arc(3, 0, 1.5), arc(3, 1.5, 3)});
