@@ -32,9 +32,10 @@ std::vector<PlanCurve> withoutCopies(const std::vector<PlanCurve>& curves) {
 }  // namespace
 
 std::size_t PlanCells::nodeAt(const XYZ& point) {
-  constexpr double nearness = 3 * PlanCurve::tolerance;  // several curves may end here, each a little off
+  // Several curves may end here, each a little off.
   for (std::size_t i = 0; i < m_nodes.size(); ++i)
-    if (std::abs(m_nodes[i].x - point.x) < nearness && vecDist(m_nodes[i], point) < nearness) return i;
+    if (std::abs(m_nodes[i].x - point.x) < PlanCurve::nearness && vecDist(m_nodes[i], point) < PlanCurve::nearness)
+      return i;
   m_nodes.push_back(point);
   return m_nodes.size() - 1;
 }
@@ -60,7 +61,7 @@ void PlanCells::addPieces(const PlanCurve& curve, std::vector<double> parts) {
     const PlanCurve piece = curve.between(start, part);
     const auto isSame = [&](const Edge& edge) {
       return std::minmax(edge.from, edge.to) == std::minmax(from, to) &&
-             vecDist(edge.curve.at(0.5), piece.at(0.5)) < 3 * PlanCurve::tolerance;
+             vecDist(edge.curve.at(0.5), piece.at(0.5)) < PlanCurve::nearness;
     };
     if (std::ranges::none_of(m_edges, isSame)) m_edges.push_back({piece, from, to});
     start = part;

@@ -67,15 +67,15 @@ XYZ PlanCurve::ahead(double part) const {
   return span > 0 ? vecCross(zAxis, outwards) : vecCross(outwards, zAxis);
 }
 
-std::optional<double> PlanCurve::partAt(const XYZ& point) const {
+std::optional<double> PlanCurve::partAt(const XYZ& point, double within) const {
   // The curve lies within the circle over its chord, and most points that are asked for do not.
   const XYZ middle = (from + to) / 2;
-  if (vecDist(point, middle) > vecDist(from, middle) + 2 * tolerance) return {};
+  if (vecDist(point, middle) > vecDist(from, middle) + 2 * within) return {};
   const XYZ arm = point - centre;
   const double part = isArc() ? (putInRange(std::atan2(arm.y, arm.x), start + span / 2, twoPi) - start) / span
                               : vecDot(point - from, to - from) / vecDistSqr(from, to);
   const double on = std::clamp(part, 0., 1.);
-  return vecDist(at(on), point) < tolerance ? std::optional(on) : std::nullopt;
+  return vecDist(at(on), point) < within ? std::optional(on) : std::nullopt;
 }
 
 PlanCurve PlanCurve::between(double part, double later) const {
@@ -106,9 +106,9 @@ Outline PlanCurve::box() const {
   return box;
 }
 
-bool PlanCurve::isBeside(const PlanCurve& other) const {
-  return distanceFromCarrier(other, from) < tolerance && distanceFromCarrier(other, at(0.5)) < tolerance &&
-         distanceFromCarrier(other, to) < tolerance;
+bool PlanCurve::isBeside(const PlanCurve& other, double within) const {
+  return distanceFromCarrier(other, from) < within && distanceFromCarrier(other, at(0.5)) < within &&
+         distanceFromCarrier(other, to) < within;
 }
 
 bool PlanCurve::isOnCarrierOf(const PlanCurve& other) const { return isArc() == other.isArc() && isBeside(other); }

@@ -6,7 +6,8 @@
 
 // A line in plan, or an arc of less than half a turn. All points have height 0.
 struct PlanCurve {
-  static constexpr double tolerance = 1e-6;  // of points that fall together
+  static constexpr double tolerance = 1e-6;          // of points that fall together
+  static constexpr double nearness = 3 * tolerance;  // of ends and curves that the cells of a plan take for one
 
   XYZ from, to;
   XYZ centre = {};
@@ -19,15 +20,16 @@ struct PlanCurve {
 
   bool isArc() const { return radius > 0; }
   double length() const;
-  XYZ at(double part) const;                             // 0 at the start, 1 at the end
-  XYZ ahead(double part) const;                          // a unit vector
-  std::optional<double> partAt(const XYZ& point) const;  // of a point on it
+  XYZ at(double part) const;                                                        // 0 at the start, 1 at the end
+  XYZ ahead(double part) const;                                                     // a unit vector
+  std::optional<double> partAt(const XYZ& point, double within = tolerance) const;  // of a point on it
   PlanCurve between(double part, double later) const;
   PlanCurve reversed() const { return between(1, 0); }
-  double turnAbout(const XYZ& point) const;          // the angle over which the point sees it pass
-  double areaFrom(const XYZ& origin) const;          // that a line from the origin sweeps over along it
-  Outline box() const;                               // with a small margin
-  bool isBeside(const PlanCurve& other) const;       // on its line or circle, also a short arc on a line
+  double turnAbout(const XYZ& point) const;  // the angle over which the point sees it pass
+  double areaFrom(const XYZ& origin) const;  // that a line from the origin sweeps over along it
+  Outline box() const;                       // with a small margin
+  // On its line or circle, also a short arc on a line.
+  bool isBeside(const PlanCurve& other, double within = tolerance) const;
   bool isOnCarrierOf(const PlanCurve& other) const;  // the line or circle
 };
 

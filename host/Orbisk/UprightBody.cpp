@@ -242,7 +242,8 @@ bool UprightBody::Seam::holds(const XYZ& point) const {
     return vecDist(foot, inPlan(ends[0])) < 2 * PlanCurve::tolerance &&
            std::abs(point.z - (ends[0].z + ends[1].z) / 2) < std::abs(ends[0].z - ends[1].z) / 2 + PlanCurve::tolerance;
   return std::ranges::any_of(rims, [&](const Rim& rim) {
-    return rim.curve.partAt(foot) && std::abs(rim.heights.at(foot) - point.z) < 2 * PlanCurve::tolerance;
+    return rim.curve.partAt(foot, PlanCurve::nearness) &&
+           std::abs(rim.heights.at(foot) - point.z) < 2 * PlanCurve::tolerance;
   });
 }
 
@@ -258,8 +259,9 @@ std::optional<UprightBody::WallAlong> UprightBody::findWall(const PlanCurve& cur
     const PlanCurve* above = nullptr;
     bool isBelow = false;
     for (const Rim& rim : wall.rims) {
-      const std::optional<double> part = rim.curve.partAt(point);
-      if (!part || !curve.isBeside(rim.curve) || rim.heights.at(point) <= z) continue;
+      const bool isOver =
+          rim.curve.partAt(point, PlanCurve::nearness) && curve.isBeside(rim.curve, PlanCurve::nearness);
+      if (!isOver || rim.heights.at(point) <= z) continue;
       isBelow = !isBelow;
       above = &rim.curve;
     }

@@ -26,7 +26,8 @@ using Track = UprightShell::Track;
 using Bound = UprightShell::Bound;
 using Sheet = UprightShell::Sheet;
 
-constexpr double shellTolerance = 2e-6;  // of vertices and edges; wound surfaces may err by half of it
+constexpr double shellTolerance = 4e-6;  // of vertices and edges, which lie on all that was taken for one
+constexpr double woundTolerance = 5e-7;  // of polynomials
 constexpr std::size_t noTrack = SIZE_MAX;
 
 // The same for both directions.
@@ -308,7 +309,7 @@ TopoDS_Edge Assembly::makeEdge(const Chain& chain) {
   const Handle(Geom_Curve) curve = interpolate(params, points);
   for (std::size_t i = 1; i < params.size(); ++i) {
     const double param = (params[i - 1] + params[i]) / 2;
-    m_isExact &= vecDist(at(param), fromPnt(curve->Value(param))) < shellTolerance / 4;
+    m_isExact &= vecDist(at(param), fromPnt(curve->Value(param))) < woundTolerance;
   }
   return edgeOn(curve, {0, length}, start, end, shellTolerance);
 }
