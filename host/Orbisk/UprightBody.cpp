@@ -4,6 +4,7 @@
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_Circle.hxx>
 #include <Geom_CylindricalSurface.hxx>
+#include <Geom_Line.hxx>
 #include <Geom_Plane.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
@@ -108,7 +109,7 @@ std::optional<Footprint> readFootprint(const TopoDS_Face& face) {
 struct PlanEdge {
   std::array<XYZ, 2> ends;
   std::vector<XYZ> within;  // points between them, in order
-  bool isUpright = false;
+  bool isUpright = false, isStraight = false;
   Circle circle = {};             // of a level arc
   std::vector<PlanCurve> curves;  // of one that is not upright
 };
@@ -126,15 +127,16 @@ std::optional<PlanEdge> readEdge(const TopoDS_Edge& edge) {
   };
   read.isUpright = isOver(read.ends[1]) && std::ranges::all_of(read.within, isOver);
   if (!read.isUpright && isOver(read.ends[1])) return {};  // a whole turn
+  read.isStraight = !Handle(Geom_Line)::DownCast(curve).IsNull();
   if (const auto circle = Handle(Geom_Circle)::DownCast(curve))
     if (vecsAreParallel(fromPnt(gp_Pnt(circle->Axis().Direction().XYZ())), zAxis))
       read.circle = {inPlan(fromPnt(circle->Location())), circle->Radius()};
   return read;
 }
 
-// An edge that is no arc itself lies on the circle of a round wall, or on a line.
+// An edge that is neither an arc nor straight itself lies on the circle of a round wall, or over a line.
 bool layInPlan(PlanEdge& edge, const Circle& ofWall) {
-  const auto [centre, radius] = edge.circle.radius > 0 ? edge.circle : ofWall;
+  const auto [centre, radius] = edge.isStraight || edge.circle.radius > 0 ? edge.circle : ofWall;
   const XYZ from = inPlan(edge.ends[0]), to = inPlan(edge.ends[1]);
   if (radius == 0) {
     edge.curves = {PlanCurve::line(from, to)};
@@ -155,6 +157,15 @@ bool layInPlan(PlanEdge& edge, const Circle& ofWall) {
     return std::ranges::any_of(edge.curves,
                                [&](const PlanCurve& curve) { return curve.partAt(inPlan(point)).has_value(); });
   });
+}
+
+// A round wall that goes on in a flat one may have a straight edge with it, and a flat one a round edge.
+PlanCurve alongWall(const PlanCurve& edge, const Circle& ofWall) {
+  if (ofWall.radius == 0) return PlanCurve::line(edge.from, edge.to);
+  const XYZ arm = edge.from - ofWall.centre;
+  return edge.isArc()
+             ? edge
+             : PlanCurve::arc(ofWall.centre, ofWall.radius, std::atan2(arm.y, arm.x), edge.turnAbout(ofWall.centre))[0];
 }
 
 // Of an edge between two walls that stand on each other.
@@ -315,8 +326,8 @@ std::optional<UprightBody> readUprightBody(const SolidShape& solid) {
       // The edge as the shape lists it may run the other way round than the first one that was met.
       const PlanEdge& plan = edges[static_cast<std::size_t>(number)];
       if (footprint.isWall) {
-        const std::vector<Rim>& own = rims[static_cast<std::size_t>(number)];
-        wall.rims.insert(wall.rims.end(), own.begin(), own.end());
+        for (const Rim& rim : rims[static_cast<std::size_t>(number)])
+          wall.rims.push_back({alongWall(rim.curve, footprint.circle), rim.heights});
         continue;
       }
       if (plan.isUpright) return {};

@@ -133,15 +133,20 @@ TEST_F(UprightBooleansTest, ARingWithARingAroundItStaysWhole) {
 
 // Where it begins both are one in plan, but not quite.
 TEST_F(UprightBooleansTest, ARoundWallMayGoOnInAFlatOneThatBeginsALittleEarlier) {
-  for (const double hair : {5e-7, 1.5e-6, 2e-6, 2.5e-6, 2.9e-6, 3.1e-6, 1e-5}) {
-    const double overlap = std::sqrt(6 * hair);
-    const auto block = box({1, -1, 0.25}, {3, overlap, 2});
-    const SolidShapePtr round = ring(3, 1), flat = block->getSolidBody().getShape();
-    const auto both = combineUprightBodies({round}, {flat}, BooleanKind::Union, false);
-    ASSERT_TRUE(both) << hair;
-    EXPECT_TRUE(isValidShape(*both->shape)) << hair;
-    EXPECT_NEAR(*volumeOf(*both->shape), 7.5 + 2 * overlap, 1e-4) << hair;
-  }
+  const SolidShapePtr round = ring(3, 1);
+  for (const double hair : {5e-7, 1.5e-6, 2e-6, 2.5e-6, 2.9e-6, 3.1e-6, 1e-5})
+    for (const bool isRoundFirst : {false, true}) {
+      const double overlap = std::sqrt(6 * hair);
+      const SolidShapePtr flat = box({1, -1, 0.25}, {3, overlap, 2})->getSolidBody().getShape();
+      const auto both = isRoundFirst ? combineUprightBodies({round}, {flat}, BooleanKind::Union, false)
+                                     : combineUprightBodies({flat}, {round}, BooleanKind::Union, false);
+      ASSERT_TRUE(both) << hair;
+      EXPECT_TRUE(isValidShape(*both->shape)) << hair;
+      EXPECT_NEAR(*volumeOf(*both->shape), 7.5 + 2 * overlap, 1e-4) << hair;
+      const auto rest = combineUprightBodies({both->shape}, {round}, BooleanKind::Difference, false);
+      ASSERT_TRUE(rest) << hair;
+      EXPECT_NEAR(*volumeOf(*rest->shape), 3.5 + 2 * overlap, 1e-4) << hair;
+    }
 }
 
 // Up to there the arc runs along the side but for next to nothing.
