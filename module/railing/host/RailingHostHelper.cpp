@@ -109,7 +109,7 @@ std::optional<SurfaceHeight> RailingHostHelper::getHostElevationAtPoint(const XY
   if (!below) return {};
   std::optional<SurfaceHeight> found;
   if (const auto above = castVerticalRay(*hostGeometry, point, true, direction); above && above->distance < upperLimit)
-    found = {above->elevation, above->getTilt()};
+    found = above->along(direction);
   if (below->distance > lowerLimit && (!found || below->elevation >= found->elevation - almostZero))
     found = below->along(direction);
   if (found) found->elevation += lowerLimit - point.z;

@@ -20,21 +20,48 @@ OwnerArr<StairsContourLoop> refuseContours() {
   return {};
 }
 
-// The upper face within reach above the point, or the next one below it. Above a ray that starts within or under a body
-// may lie another one that it touches, as stringers do where they meet: then the top of that is meant.
-std::optional<VerticalHit> findUpperFace(const Geometry* geometry, const XYZ& point, const XYZ& direction, double reach,
-                                         double depth, bool throughBodies) {
-  if (!geometry) return {};
-  std::optional<VerticalHit> hit = castVerticalRay(*geometry, point, true, direction), top;
-  while (hit && hit->elevation < point.z + reach) {
-    const bool isAboveFreeSpace = top && hit->elevation > top->elevation + 2 * drawingTolerance;
-    if (hit->looksUp()) top = hit;
-    if (!throughBodies || (isAboveFreeSpace && !hit->looksUp())) break;
-    hit = castVerticalRay(*geometry, atHeight(point, hit->elevation + drawingTolerance), true, direction);
+// What bodies fill on an upright line. Those that touch, as stringers do where they meet, count as one.
+struct FilledStretch {
+  double bottom;
+  std::optional<SurfaceHeight> top = {};  // none where all slope against the path
+};
+
+// From above. The slope is that of the path.
+std::vector<FilledStretch> findFilledStretches(const Geometry& geometry, const XYZ& point, const XYZ& direction,
+                                               double slope, const Interval& heights) {
+  std::vector<FilledStretch> stretches;
+  bool isWithin = false;
+  for (double from = heights.end;
+       const auto hit = castVerticalRay(geometry, atHeight(point, from), false, direction);) {
+    if (hit->elevation < heights.start) break;
+    const SurfaceHeight face = hit->along(direction);
+    if (hit->looksUp()) {
+      if (!isWithin) stretches.push_back({heights.start});
+      if (!stretches.back().top && face.angle * slope > -drawingTolerance) stretches.back().top = face;
+    } else if (!stretches.empty()) {
+      stretches.back().bottom = face.elevation;
+    }
+    isWithin = hit->looksUp();
+    from = face.elevation - 2 * drawingTolerance;
   }
-  if (top) return top;
-  hit = castVerticalRay(*geometry, point, false, direction);
-  return hit && hit->looksUp() && hit->distance < depth ? hit : std::nullopt;
+  return stretches;
+}
+
+// The top of the bodies at the point or, when there are none, of the nearest ones. What slopes against the path is the
+// stringer of another flight, which may hide that of its own one in a narrow well.
+std::optional<SurfaceHeight> findFoot(const Geometry* geometry, const XYZ& point, const XYZ& direction, double slope,
+                                      double reach, double depth, bool mayLieUnderBodies) {
+  if (!geometry) return {};
+  std::optional<SurfaceHeight> foot;
+  double least = HUGE_VAL;
+  for (const auto& [bottom, top] :
+       findFilledStretches(*geometry, point, direction, slope, {point.z - depth, point.z + reach})) {
+    if (!top || (bottom > point.z && !mayLieUnderBodies)) continue;
+    const double distance = std::max({0., bottom - point.z, point.z - top->elevation});
+    if (distance < least) foot = top;
+    least = std::min(least, distance);
+  }
+  return foot;
 }
 
 }  // namespace
@@ -119,8 +146,8 @@ std::optional<SurfaceHeight> StairsRailingHostHelper::getHostElevationAtPoint(co
                                             : Interval{point.z - riser - almostZero, point.z + almostZero});
   if (found)
     found->angle = getSlopeAngleAlong(direction, point, *found);
-  else if (const auto hit = findUpperFace(hostGeometry, point, direction, length, riser, isWhole))
-    found = {hit->elevation, hit->getTilt()};
+  else
+    found = findFoot(hostGeometry, point, direction, 0, length, riser, isWhole);
   if (found) found->elevation += lowerLimit - point.z;
   return found;
 }
@@ -134,19 +161,18 @@ std::optional<SurfaceHeight> StairsRailingHostHelper::getBalusterElevationAtPoin
   const Interval window{segmentHeights.start - (1 + SketchOnStairs::nosingSlack) * riser - almostZero,
                         std::min(segmentHeights.end + riser / 2, point.z + farthestFoot)};
   if (const auto tread = getStairsHeightAtPoint(point, window)) return tread;
+  if (!hostGeometry) return {};
   const bool isComponentStairs = isComponentStairsHost(*this);
-  if (const auto hit = findUpperFace(hostGeometry, point, direction, farthestFoot,
-                                     isComponentStairs ? farthestFoot : riser, isComponentStairs)) {
-    const SurfaceHeight foot = hit->along(direction);
-    // Far below may lie the stringer of another flight, which climbs the other way.
-    if (foot.elevation > point.z - riser || foot.angle * angle > -almostZero) return foot;
-  }
-  // The path climbs from the bottom of a run to its first nosing over one tread. Under it is the floor.
-  const XYZ ahead = asUnitOrZero(atHeight(direction, 0)) * getTreadDepth();
-  const Interval firstStep{point.z + vertexTolerance, point.z + riser};
-  for (const XYZ& beside : {point + ahead, point - ahead})
-    if (const auto tread = isComponentStairs ? getStairsHeightAtPoint(beside, firstStep) : std::nullopt)
-      return SurfaceHeight{tread->elevation - riser};
+  if (const auto foot = findFoot(hostGeometry, point, direction, angle, farthestFoot,
+                                 isComponentStairs ? farthestFoot : riser, isComponentStairs))
+    return foot;
+  // At a sharp corner the next flight's may be all that lies there.
+  if (const auto foot = findFoot(hostGeometry, point, direction, 0, riser, riser, isComponentStairs)) return foot;
+  // The path climbs from the floor to the first nosing over one tread. The stringer may begin on the way.
+  double floor = 0;
+  if (isComponentStairs && !getStairsElement()->getTopAndBottomComp(nullptr, nullptr, nullptr, &floor) &&
+      point.z > floor && point.z < floor + riser)
+    return SurfaceHeight{floor};
   return {};
 }
 

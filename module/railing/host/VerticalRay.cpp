@@ -3,10 +3,9 @@
 #include "Orbisk/RayHit.h"
 #include "Tarvek/Vectors.h"
 
-double VerticalHit::getTilt() const { return normal.z >= 1 - almostZero ? 0 : vecAngle(normal, zAxis); }
-
 SurfaceHeight VerticalHit::along(const XYZ& direction) const {
-  return {elevation, vecDot(normal, atHeight(direction, 0)) > almostZero ? -getTilt() : getTilt()};
+  const double descent = vecDot(normal, asUnitOrZero(atHeight(direction, 0)));
+  return {elevation, std::abs(descent) < almostZero ? 0 : std::atan(-descent / normal.z)};
 }
 
 // Where two faces meet, rounding would tell which of them is met: the one behind counts.

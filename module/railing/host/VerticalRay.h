@@ -9,8 +9,7 @@ struct VerticalHit {
   XYZ normal;
 
   bool looksUp() const { return normal.z > almostZero; }
-  double getTilt() const;  // of the normal against the vertical, 0..pi
-  // The slope is negative where the face descends in the direction.
+  // The slope is that of the direction on the face: none across it, and negative where it descends.
   SurfaceHeight along(const XYZ& direction) const;
 };
 

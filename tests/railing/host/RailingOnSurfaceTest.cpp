@@ -190,7 +190,7 @@ TEST_F(FreeRailingTest, OnTheGroundItFollowsTheMesh) {
     document.get<SiteSurface>(ground)->setPoints(hill(top));
     regenerate();
     ASSERT_GT(balustersOf(railing).size(), 10u);
-    for (const auto& [foot, topOfBar, topAngle, bottomAngle, family] : balustersOf(railing))
+    for (const auto& [foot, topOfBar, topAngle, bottomAngle, family, along] : balustersOf(railing))
       EXPECT_NEAR(foot.z, top / 5 * std::min({foot.x, 10 - foot.x, foot.y}), 0.06) << show(foot);
   }
 }

@@ -617,13 +617,17 @@ TEST_F(StairsHostTest, BalustersStandOnTheTreads) {
 
 TEST_F(StairsHostTest, APostBeforeTheFirstRiserStandsOnTheFloor) {
   addTwoFlights();
-  for (const ElementId host : {stairs->getId(), lower})
-    for (const double x : {-0.05, -0.5, -0.95}) {
-      const auto foot = RailingHostHelper::create(document.getElement(host))
-                            ->getBalusterElevationAtPoint({x, 1, (1 + x) / 2}, {1, 0, 0}, 0.4, {0, 3}, nullptr);
-      ASSERT_TRUE(foot) << x;
-      EXPECT_NEAR(foot->elevation, 0, 1e-9);
-    }
+  for (const ElementId host : {stairs->getId(), lower}) {
+    const auto helper = RailingHostHelper::create(document.getElement(host));
+    const Owner<Geometry> stringers = helper->getHostGeometry();
+    for (const double x : {-0.05, -0.5, -0.95})
+      for (const double y : {1., 1.6}) {  // over the treads, and beside them as a stringer is
+        const auto foot =
+            helper->getBalusterElevationAtPoint({x, y, (1 + x) / 2}, {1, 0, 0}, 0.4, {0, 3}, stringers.get());
+        ASSERT_TRUE(foot) << x;
+        EXPECT_NEAR(foot->elevation, 0, 1e-9);
+      }
+  }
 }
 
 // The flight above was drawn first, and begins with a tread.

@@ -50,6 +50,11 @@ TEST_F(SurfaceHostTest, ABalusterOnAHighRoofEndsNearItsPath) {
   ASSERT_TRUE(downhill);
   EXPECT_NEAR(downhill->elevation, -0.25, 1e-9);
   EXPECT_NEAR(downhill->angle, -std::atan(0.5), 1e-9);
+  const auto across = roof->getHostElevationAtPoint({2, 2, 21.25}, {0, 1, 0}, 0, 3, body.get()),
+             aslant = roof->getHostElevationAtPoint({2, 2, 21.25}, {0.6, 0.8, 0}, 0, 3, body.get());
+  ASSERT_TRUE(across && aslant);
+  EXPECT_NEAR(across->angle, 0, 1e-9);
+  EXPECT_NEAR(aslant->angle, std::atan(0.3), 1e-9);
   EXPECT_FALSE(roof->getHostElevationAtPoint({5, 5, 22.5}, {1, 0, 0}, 0, 3, body.get()));
 }
 

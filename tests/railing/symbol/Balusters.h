@@ -12,6 +12,7 @@ struct Baluster {
   XYZ foot;
   double top, topAngle, bottomAngle;
   ElementId family;
+  XYZ along;  // the path, as its ends are cut
 };
 
 inline std::vector<Baluster> balustersOf(const BaseRailing& railing, ElementId onlyFamily = invalidElementId) {
@@ -21,7 +22,8 @@ inline std::vector<Baluster> balustersOf(const BaseRailing& railing, ElementId o
     const XYZ& foot = instance->getTrf().origin;
     const UprightEnds& ends = variant.getEnds();
     if (!onlyFamily.isValid() || variant.getPrimarySymbolId() == onlyFamily)
-      all.push_back({foot, foot.z + ends.top, ends.topAngle, ends.bottomAngle, variant.getPrimarySymbolId()});
+      all.push_back({foot, foot.z + ends.top, ends.topAngle, ends.bottomAngle, variant.getPrimarySymbolId(),
+                     -instance->getTrf().y});
   }
   return all;
 }

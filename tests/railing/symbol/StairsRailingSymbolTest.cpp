@@ -50,7 +50,7 @@ void expectBarsReach(const ADocument& document, ElementId bar, double tolerance 
       ASSERT_TRUE(ground && rail) << show(one.foot);
       EXPECT_NEAR(one.foot.z, ground->elevation, tolerance) << show(one.foot);
       EXPECT_NEAR(one.top + BarRailingType::railDepth, rail->elevation, tolerance) << show(one.foot);
-      EXPECT_NEAR(std::abs(one.bottomAngle), ground->getTilt(), 0.02) << show(one.foot);
+      EXPECT_NEAR(one.bottomAngle, ground->along(one.along).angle, 0.02) << show(one.foot);
     }
   }
 }
@@ -79,15 +79,30 @@ TEST(StairsRailingSymbol, BalustersReachDownToSlimStringers) {
   expectBarsReach(house.document, addBarRailings(house.document, house.stairsId, Position::Stringer).bar);
 }
 
-// The upper flight has lost its own, which lay over that of the lower one.
-TEST(StairsRailingSymbol, BalustersDoNotReachDownToTheStringerOfAnotherFlight) {
-  House house({.turns = {FlightPlan::BackOnTheLeft}});
-  constexpr double well = 0.5;
-  house.edit([&] {
-    for (StairsSupportType* type : house.document.all<StairsSupportType>()) type->setWidth(well);
-  });
-  house.scope->commit();
-  const ElementId bar = addBarRailings(house.document, house.stairsId, Position::Stringer).bar;
+// The stringers of two flights, each as wide as the well between these, lie over each other.
+class SharedWellTest : public testing::Test {
+ protected:
+  House house{{.turns = {FlightPlan::BackOnTheLeft}}};
+  ElementId bar;
+
+  void SetUp() override {
+    constexpr double well = 0.5;
+    house.edit([&] {
+      for (StairsSupportType* type : house.document.all<StairsSupportType>()) type->setWidth(well);
+    });
+    house.scope->commit();
+    bar = addBarRailings(house.document, house.stairsId, Position::Stringer).bar;
+  }
+};
+
+TEST_F(SharedWellTest, BalustersStandOnTheStringerOfTheirOwnFlight) {
+  for (const BaseRailing* railing : house.document.all<BaseRailing>())
+    for (const Baluster& one : balustersOf(*railing, bar))
+      EXPECT_NEAR(one.top - one.foot.z, 2.6, 0.4) << show(one.foot);
+}
+
+// The upper flight has lost its own.
+TEST_F(SharedWellTest, BalustersDoNotReachDownToTheStringerOfAnotherFlight) {
   StairsEditScope scope(&house.document, "stringers");
   scope.start(house.stairsId);
   house.edit([&] {
@@ -185,6 +200,22 @@ TEST_F(ShapedRailingSymbolTest, OnTheTreadsOfASpiral) {
 TEST_F(ShapedRailingSymbolTest, OnTheStringersOfAClockwiseSpiral) {
   addSpiral(5, -4.5);
   expectBarsReachOn(Position::Stringer);
+}
+
+// Straight ahead of the first one on the inner side lies a tread.
+TEST_F(ShapedRailingSymbolTest, PostsStandOnTheNarrowStringersOfASpiral) {
+  edit([&] {
+    for (StairsSupportType* type : document.all<StairsSupportType>()) type->setWidth(0.1);
+  });
+  addSpiral(5, 4.5);
+  scope->commit();
+  const ElementId post = addBarRailings(document, stairs->getId(), Position::Stringer).post;
+  for (const BaseRailing* railing : document.all<BaseRailing>())
+    for (const Baluster& one : balustersOf(*railing, post)) {
+      const auto ground = findStairsBelow(document, one.foot + zAxis * 0.3);
+      ASSERT_TRUE(ground) << show(one.foot);
+      EXPECT_NEAR(one.foot.z, ground->elevation, 1e-3) << show(one.foot);
+    }
 }
 
 TEST_F(ShapedRailingSymbolTest, OnTheTreadsOfAWinder) {
