@@ -176,7 +176,7 @@ std::vector<Detour> olderDetours() {
       {"type of an older stairs", changeTypeOfOlder, MovesEnds},
       {"value of the type of an older stairs", changeValueOfType<Stairs_Legacy>},
       {"place of an older flight", moveRunLine, MovesEnds},
-      {"length of an older flight", drawFlightLonger, LastBackFirst},
+      {"length of an older flight", drawFlightLonger, Alone},
       {"riser of an older flight", moveRiser, MovesEnds},
       {"boundary of an older stairs", moveBoundary, LastBackFirst},
       {"stringer of an older stairs", raiseStringer},

@@ -2,6 +2,7 @@
 
 #include "Tarvek/JournalData.h"
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/SymbolIdMgr.h"
 #include "Velkin/Level.h"
 #include "Velkin/Sketch.h"
@@ -185,6 +186,14 @@ class FlightParting {
   int m_numCorners = 0;
 };
 
+// It gets its risers while the sketch is open.
+bool hasRunOfOtherLength(const Stairs_Legacy& stairs) {
+  return std::ranges::any_of(stairs.getRunArr(), [&](const RunBoundaryInfo& run) {
+    const GCurve* curve = findSketchCurve(stairs, run.m_runId);
+    return curve && !doublesAlmostEqual(curve->approxLength(), run.m_runLength);
+  });
+}
+
 Err addFirstRailings(Stairs_Legacy& stairs) {
   ADocument* document = stairs.getDocument();
   ElementId typeId = getOrAssignRailingsTypeForStairs(document, stairs.isARamp());
@@ -271,6 +280,7 @@ TrueFalseMaybe::Enum Stairs_LegacySketchHelper::allowCurveType_SH_impl(ElementId
 Err Stairs_LegacySketchHelper::updateForChangedSketch(ADocument*, Sketch*, Arr<GeomRef>* references,
                                                       FailureDefinitionId* failure) {
   Stairs_Legacy& stairs = getStairs_Legacy();
+  if (hasRunOfOtherLength(stairs)) catchUp(stairs);
   const SketchUpdate update = updateStairsFromSketch(stairs);
   if (failure) *failure = update.failure;
   if (references) references->insert(references->end(), update.references.begin(), update.references.end());

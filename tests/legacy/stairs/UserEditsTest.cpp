@@ -271,6 +271,19 @@ TEST(RunLine, TakesItsLinesAlongWhenAnEndIsDraggedAside) {
   }
 }
 
+TEST(RunLine, HasItsRisersWhenItIsDrawnLongerOrShorterAndTheSketchFinishedAtOnce) {
+  for (const int numTreads : {9, 5}) {
+    Site site;
+    site.drawStraight();
+    site.finish();
+    site.stairs().getSketch()->startEditing();
+    CDUtil::setLineEnds(*site.document.get<CurveElem>(site.stairs().getOneRunId(0)), {}, {double(numTreads), 0, 0});
+    site.finish();
+    ASSERT_EQ(site.stairs().getSketchLines(StairsCurveData::Riser).count(), numTreads + 1);
+    for (int i = 0; i <= numTreads; ++i) EXPECT_NEAR(site.riser(i).getGeomCurve()->getEnd(0).x, i, 1e-9);
+  }
+}
+
 TEST(ChangesInOneTransaction, TakeEffectOneAfterTheOther) {
   using Change = std::function<void(const Site&)>;
   const auto enter = [](std::int64_t parameter, double value) {
