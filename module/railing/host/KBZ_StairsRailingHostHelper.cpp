@@ -35,11 +35,9 @@ Arr<CurveId> collectCurveIds(const Arr<const GCurve*>& curves) {
 }
 
 // Where flights lie a hair aside of each other, a path has pieces that are shorter than the drawing is exact.
-bool overlapOneByOne(const Arr<const GCurve*>& a, const Arr<const GCurve*>& b) {
-  return std::ranges::equal(a, b, [](const GCurve* p, const GCurve* q) {
-    const double tolerance = std::min({drawingTolerance, p->approxLength() / 2, q->approxLength() / 2});
-    return !findDrawnOverlaps(*p, *q, tolerance).empty();
-  });
+bool overlap(const GCurve* a, const GCurve* b) {
+  const double tolerance = std::min({drawingTolerance, a->approxLength() / 2, b->approxLength() / 2});
+  return !findDrawnOverlaps(*a, *b, tolerance).empty();
 }
 
 void appendSolidBaseAtoms(const Element* element, Arr<Atom>& parents) {
@@ -165,11 +163,11 @@ int KBZ_StairsRailingHostHelper::findRailingPathIndex(const Arr<const GCurve*>& 
   for (int location = 0, count = getRailingPaths(nullptr, false); location < count; ++location) {
     OwnerArr<GCurve> boundary = getBoundaryCurveInfos(location, nullptr, true);
     const OwnerArr<GCurve> flat = projectBoundaryCurvesToSketchPlane(boundary, plane);
-    const Arr<const GCurve*> against = pointersTo(flat);
-    Arr<const GCurve*> along = against;
+    Arr<const GCurve*> along = pointersTo(flat);
     std::ranges::reverse(along);
-    if (beforeMirror ? !overlapOneByOne(curves, along) && !overlapOneByOne(curves, against)
-                     : collectCurveIds(curves) != collectCurveIds(along) || !overlapOneByOne(curves, along))
+    // Mirrored, it may lead the other way, and begin anywhere where it closes in itself.
+    if (beforeMirror ? !std::ranges::is_permutation(curves, along, overlap)
+                     : collectCurveIds(curves) != collectCurveIds(along) || !std::ranges::equal(curves, along, overlap))
       continue;
     const double apart = beforeMirror ? std::abs(findMiddleHeight(location) - findMiddleHeight(*beforeMirror)) : 0;
     if (apart >= leastApart) continue;

@@ -129,6 +129,41 @@ TEST(RailingsOnStairs, KeepFacingAStairsThatBranches) {
   }
 }
 
+// The edge of the well between them closes in itself, and neither climbs nor descends.
+TEST(RailingsOnStairs, KeepFacingTwoFlightsThatJoinAgain) {
+  HouseWithRailings house({.turns = {FlightPlan::Straight, FlightPlan::Straight}, .height = 6});
+  house.editInMode([&] {
+    const auto [start, end] = house.run(1).getStairsPath()->first()->getEnds();
+    const XYZ aside(0, 2.5, 0), corner(0, 4, 0);
+    const double foot = house.run(1).getBottomElevation();
+    transformElements(house.document, {house.runs[1]}, shiftBy(aside));
+    const GLine path(atHeight(start, foot) - aside, atHeight(end, foot) - aside);
+    StairsRun::createStraightRun(&house.document, house.stairsId, &path, StairsRunLocationPathJustification::Center);
+    for (const int i : {0, 1}) {
+      const double from = house.run(i).getStairsPath()->last()->getEnd(1).x,
+                   to = house.run(i + 1).getStairsPath()->first()->getEnd(0).x;
+      const double height = house.run(i).getRelativeTopElevation();
+      house.document.deleteElementAndChildren(house.landings[i]);
+      const CurveLoop outline = closedPolyline(
+          {XYZ(from, 0, 0) - corner, XYZ(to, 0, 0) - corner, XYZ(to, 0, 0) + corner, XYZ(from, 0, 0) + corner});
+      StairsLanding::createSketchedLanding(&house.document, house.stairsId, &outline, height);
+    }
+  });
+  ASSERT_EQ(house.railings().count(), 3);
+  expectRailingsFollow(house);
+  Trf mirror;
+  mirror.setToMirror({0, 7, 0}, {0, 1, 0});
+  for (int i = 0; i < 2; ++i) {
+    house.edit([&] { transformElements(house.document, {house.stairsId}, mirror); });
+    expectRailingsFollow(house);
+    house.edit([&] { house.stairs().flip(&house.document); });
+    expectRailingsFollow(house);
+  }
+  crs::Map<ElementId, ElementId> copies;
+  house.edit([&] { pasteElements(&house.document, {house.stairsId}, mirror, copies); });
+  expectRailingsFollow(house.document, *house.document.get<StairsElement>(copies[house.stairsId]));
+}
+
 TEST(RailingsOnStairs, BeginAtTheBottomOfFlightsThatLieAboveEachOther) {
   const FlightPlan::Turn back = FlightPlan::BackOnTheLeft;
   HouseWithRailings house({.turns = {back, back, back}, .height = 9});
