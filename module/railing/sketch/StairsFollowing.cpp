@@ -72,7 +72,7 @@ void cutOffLoops(WantedCurves& path) {
       const double fromFarEnds = std::min(findReachBeyond(before, paramA, 0), findReachBeyond(after, paramB, 1));
       const bool isOneEdgeBetween = j == i + 2;
       if (std::min(more, fromFarEnds) <= drawingTolerance ||
-          less < (isOneEdgeBetween ? -widestCleft : drawingTolerance))
+          less < -(isOneEdgeBetween ? widestCleft : drawingTolerance))
         continue;
       before.setEndParam(1, paramA);
       after.setEndParam(0, paramB);

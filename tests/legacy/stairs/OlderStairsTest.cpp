@@ -567,17 +567,19 @@ TEST_F(OlderStairs, RailingsTurnWhereTheSidesOfItsFlightsCross) {
 // The side of one flight comes to end on that of the other, or just before it.
 TEST(RailingOfOlderStairs, DoesNotLeadBackWhereASideOfAFlightReachesTheNextOneOrNearlyDoes) {
   const struct {
-    XYZ start;
+    GLine upper;
     double width;
     const char* path;
-  } cases[] = {{{5, 1.5, 0}, 4, "(0,2,0)-(3,2,0)-(3,4.5,0)"},
-               {{4.5, 1.75, 0}, 3.25, "(0,1.625,0)-(2.875,1.625,0)-(2.875,4.75,0)"},
-               {{4.75, 1.5, 0}, 3.25, "(0,1.625,0)-(3.125,1.625,0)-(3.125,4.5,0)"}};
-  for (const auto& [start, width, path] : cases) {
+  } cases[] = {{{{5, 1.5, 0}, {5, 4.5, 0}}, 4, "(0,2,0)-(3,2,0)-(3,4.5,0)"},
+               {{{4.5, 1.75, 0}, {4.5, 4.75, 0}}, 3.25, "(0,1.625,0)-(2.875,1.625,0)-(2.875,4.75,0)"},
+               {{{4.75, 1.5, 0}, {4.75, 4.5, 0}}, 3.25, "(0,1.625,0)-(3.125,1.625,0)-(3.125,4.5,0)"},
+               // A landing that leads back has two edges there.
+               {{{4.2, 2.8, 0}, {2.4, 5.2, 0}}, 3.5, "(0,1.75,0)-(2.8,1.75,0)-(1,4.15,0)"}};
+  for (const auto& [upper, width, path] : cases) {
     OlderStairsSite site;
     defaultRailingType(site.document);
     site.sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
-    site.sketch().run(GLine(start, start + XYZ(0, 3, 0)));
+    site.sketch().run(upper);
     site.finish();
     const BaseRailing& inner = *site.document.all<BaseRailing>()[1];
     const std::string drawn = showPath(inner);
