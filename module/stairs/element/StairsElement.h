@@ -244,6 +244,10 @@ class StairsElement : public Element {
   void appendElevationSpanParents(Arr<Atom>& parents) const;
   void appendStairsElevationSpanAtomsWithoutLevelAtoms(Arr<Atom>* pParents) const;
   void getFinishParents(Arr<Atom>* parentAtoms) const;
+  // Steps by which the first component, and then each of the remaining ones that the joins lead to, keeps its place at
+  // the neighbour from which it was reached. They remain no longer.
+  void appendStepsAlongJoins(ElementId first, ElementId neighbourOfFirst, ElementIdSet& remaining,
+                             OwnerArr<RegenStep>& steps) const;
   void getAllAtoms(Arr<Atom>& atoms) const override;
   void getNonDetermPropChildren(ElementIdSet& children) const override;
   bool paramNeedsRegenToUpdateOtherParams(ElementId id) const override;

@@ -133,30 +133,29 @@ void StairsElement::offerElevationSteps(RegenStepRepository& repository) const {
 // From the lowest component along the joins, then from the lowest of those that were not reached.
 void StairsElement::offerTreadDepthSteps(RegenStepRepository& repository) const {
   OwnerArr<RegenStep> steps;
-  Arr<const StairsRunAndLanding*> remaining = runsAndLandings();
-  const auto isLower = [](const StairsRunAndLanding* a, const StairsRunAndLanding* b) {
-    return a->getMinHeight() < b->getMinHeight();
-  };
-  while (!remaining.empty()) {
-    // Each component with the neighbour from which it was reached, in ascending order.
-    crs::Map<ElementId, ElementId> reached;
-    const auto lowest = std::min_element(remaining.begin(), remaining.end(), isLower);
-    reached[(*lowest)->getId()] = invalidElementId;
-    remaining.erase(lowest);
-    while (!reached.empty()) {
-      crs::Map<ElementId, ElementId> next;
-      for (const auto& [id, neighbour] : reached) {
-        const auto* component = getOther<StairsRunAndLanding>(id);
-        component->appendTreadDepthStep(neighbour, steps);
-        for (const StairsLogicJoin& join : component->getLogicJoinInfo().getAllJoins()) {
-          const ElementId peer = join.getPeerElementId();
-          if (std::erase_if(remaining, [&](const auto* other) { return other->getId() == peer; })) next[peer] = id;
-        }
-      }
-      reached = std::move(next);
-    }
-  }
+  ElementIdSet remaining;
+  for (const StairsRunAndLanding* component : runsAndLandings()) remaining.insert(component->getId());
+  const auto heightOf = [&](ElementId id) { return getOther<StairsRunAndLanding>(id)->getMinHeight(); };
+  while (!remaining.empty())
+    appendStepsAlongJoins(*std::ranges::min_element(remaining, {}, heightOf), invalidElementId, remaining, steps);
   offerAll(steps, repository, getDocAccess());
+}
+
+void StairsElement::appendStepsAlongJoins(ElementId first, ElementId neighbourOfFirst, ElementIdSet& remaining,
+                                          OwnerArr<RegenStep>& steps) const {
+  // Each component with the neighbour from which it was reached, in ascending order.
+  crs::Map<ElementId, ElementId> reached{{first, neighbourOfFirst}};
+  remaining.erase(first);
+  while (!reached.empty()) {
+    crs::Map<ElementId, ElementId> next;
+    for (const auto& [id, neighbour] : reached) {
+      const auto* component = getOther<StairsRunAndLanding>(id);
+      component->appendTreadDepthStep(neighbour, steps);
+      for (const StairsLogicJoin& join : component->getLogicJoinInfo().getAllJoins())
+        if (remaining.erase(join.getPeerElementId())) next[join.getPeerElementId()] = id;
+    }
+    reached = std::move(next);
+  }
 }
 
 Err StairsElement::finishOrGetParents(Arr<Atom>* parents) {

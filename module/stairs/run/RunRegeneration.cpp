@@ -77,6 +77,8 @@ void StairsRun::propagateStep(const Atom& fired, RegenStepRepository& repository
   } else if (fired.kind == StairsComponentAtom::riserIndex) {
     if (!isSketchedRun())
       repository.addStep(createAdjustRunLengthStep(getId(), findMovingEnd(fired.third == 1)), getDocAccess());
+  } else if (fired.kind == StairsComponentAtom::locationPathEnd || fired.kind == StairsComponentAtom::runLength) {
+    offerStepsBeyond(static_cast<int>(fired.third), repository);
   } else if (fired.kind == StairsComponentAtom::runCell || fired.kind == StairsComponentAtom::sketch) {
     offerStepsOfFollowers(repository);
   } else if (isParameter(RunParameter::beginWithRiser) || isParameter(RunParameter::endWithRiser)) {
@@ -86,22 +88,34 @@ void StairsRun::propagateStep(const Atom& fired, RegenStepRepository& repository
   }
 }
 
-// The end at the changed elevation moves, unless the run is joined there and only there. Nor does it leave a drawn
-// landing that others hold in its place when the landing at the other end can follow.
+// A drawn landing at that end to which others lead, too. It keeps its shape, and does not move with this run alone.
+const StairsLanding* StairsRun::findHeldLanding(int end) const {
+  const auto* landing = as<StairsLanding>(getJoinedStairsComponent(end));
+  return landing && landing->isSketchedLanding() && landing->getLogicJoinInfo().getAllJoins().count() > 1 ? landing
+                                                                                                          : nullptr;
+}
+
+// The end at the changed elevation moves, unless the run is joined there and only there, or would leave a landing that
+// others hold: what lies beyond the other end can follow.
 int StairsRun::findMovingEnd(bool topChanged) const {
-  const auto findPeer = [&](EndType end) {
-    const StairsLogicJoin* join = getLogicJoinInfo().findAtEnd(end);
-    return join ? getOther<StairsRunAndLanding>(join->getPeerElementId()) : nullptr;
-  };
-  const StairsRunAndLanding *below = findPeer(EndTypes::ET_RunStart), *above = findPeer(EndTypes::ET_RunEnd);
-  if (!below != !above) return below != nullptr;
-  if (!below) return topChanged;
-  const auto hangsOnThis = [](const StairsRunAndLanding& peer) {
-    return peer.getLogicJoinInfo().getAllJoins().count() == 1;
-  };
-  const auto* landing = as<StairsLanding>(topChanged ? above : below);
-  const bool isHeld = landing && landing->isSketchedLanding() && !hangsOnThis(*landing);
-  return isHeld && hangsOnThis(topChanged ? *below : *above) ? !topChanged : topChanged;
+  const bool atStart = getLogicJoinInfo().findAtEnd(EndTypes::ET_RunStart),
+             atEnd = getLogicJoinInfo().findAtEnd(EndTypes::ET_RunEnd);
+  if (atStart != atEnd) return atStart;
+  return findHeldLanding(topChanged) ? !topChanged : topChanged;
+}
+
+// Whatever lies beyond a landing that others hold comes along when the run gets longer or shorter there, unless the run
+// leads round to itself.
+void StairsRun::offerStepsBeyond(int end, RegenStepRepository& repository) const {
+  const StairsLanding* landing = findHeldLanding(end);
+  if (!landing || !getStairs()) return;
+  ElementIdSet others = getStairs()->getStairsRunsAndLandings();
+  others.erase(getId());
+  OwnerArr<RegenStep> steps;
+  getStairs()->appendStepsAlongJoins(landing->getId(), getId(), others, steps);
+  const StairsLogicJoin* behind = getLogicJoinInfo().findAtEnd(end ? EndTypes::ET_RunStart : EndTypes::ET_RunEnd);
+  if (behind && !others.contains(behind->getPeerElementId())) return;
+  for (Owner<RegenStep>& step : steps) repository.addStep(std::move(step), getDocAccess());
 }
 
 // Components that hang on this run alone move with it.

@@ -415,7 +415,9 @@ class StairsRun : public StairsRunAndLanding {
   void acquireRefFace(const FunctionId& operation, const char* argument, Face* face, RefFaceType type);
   void acquireRefCurveLoop(const FunctionId& operation, const char* argument, CurveLoop* loop, RefCurveType type);
   int moveToRiserLine(bool isTop, double elevation, double& stored, int oldIndex);  // answers its index
+  const StairsLanding* findHeldLanding(int end) const;
   int findMovingEnd(bool topChanged) const;
+  void offerStepsBeyond(int end, RegenStepRepository& repository) const;
   void offerStepsOfFollowers(RegenStepRepository& repository) const;
   void offerRiserShifts(RegenStepRepository& repository, bool keepsFloor) const;
   void setWithRiser(bool& flag, bool on, std::int64_t parameter);

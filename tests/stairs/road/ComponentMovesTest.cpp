@@ -148,6 +148,31 @@ TEST_F(MovedComponent, ASketchedLandingBetweenRunsIsRaisedBelowOneAtTheTop) {
   }
 }
 
+// It stays where it is in plan, and what lies beyond its flights goes along with their other ends.
+TEST_F(MovedComponent, ASketchedLandingIsRaisedInAChainOfThem) {
+  using enum FlightPlan::Turn;
+  for (const std::vector<FlightPlan::Turn>& turns :
+       {std::vector{Left, Left}, {Straight, Right, Straight}, {BackOnTheLeft, BackOnTheRight, Left}}) {
+    House house({"", turns});
+    house.edit([&] {
+      for (int i = 0; i < house.landings.count(); ++i) house.landing(i).convertToSketched(&house.document);
+    });
+    const std::string before = describe(house.stairs());
+    const double riser = house.stairs().getActualRiserHeight();
+    for (int i = 0; i < house.landings.count(); ++i)
+      for (const int way : {1, -2, 1}) {
+        const std::string boundary = boundaryOf(house.landing(i));
+        const int numRisers = house.run(i).getActualNumberOfRisers();
+        const double height = house.landing(i).getRelativeBaseElevation() + way * riser;
+        EXPECT_EQ(house.edit([&] { house.landing(i).setRelativeBaseElevation(height); }), TransactionStatus::Committed);
+        EXPECT_EQ(findFaults(house.document), "");
+        EXPECT_EQ(boundaryOf(house.landing(i)), boundary);
+        EXPECT_EQ(house.run(i).getActualNumberOfRisers(), numRisers + way);
+      }
+    EXPECT_EQ(describe(house.stairs()), before);
+  }
+}
+
 TEST_F(MovedComponent, ARunTurnsRoundAboutItsFootOverASketchedLanding) {
   for (const FlightPlan::Turn plan : {FlightPlan::Left, FlightPlan::BackOnTheRight, FlightPlan::Straight}) {
     House house({"", {plan}});
