@@ -85,7 +85,9 @@ class StairsElement : public Element {
   RiserHistory getRiserHistory() const { return {getGivenRiserHeight(), m_risersBefore, m_standingRisers}; }
   // What the components span, as of the last regeneration.
   int getActualNumberOfRisers() const { return m_actualNumberOfRisers; }
-  void setActualNumberOfRisers(int count);
+  int countRisersSpanned() const;  // now
+  // The others were given up, or deleted with their components.
+  void setActualNumberOfRisers(int count, bool areDeleted = false);
   double getHeightOfRisers() const;   // for which its components got their riser height
   bool hasRisersOfItsHeight() const;  // is as high now
   // Its components have spanned all risers since it was asked for that number, whatever they span now.

@@ -132,11 +132,7 @@ class StairsElementActualNumberOfRisersRegenStep : public StairsElementRegenStep
     // While levels pass each other a stairs may end below its base. What its components span then is no number of
     // risers.
     if (stairs.getStairsTopElevation() < stairs.getStairsBottomElevation()) return ErrCode::ok;
-    ElementId topId;
-    double top = 0, bottom = 0;
-    stairs.getTopAndBottomComp(&topId, nullptr, &top, &bottom);
-    stairs.setActualNumberOfRisers(topId.isValid() ? RiserCount::whole(top - bottom, stairs.getActualRiserHeight())
-                                                   : 0);
+    stairs.setActualNumberOfRisers(stairs.countRisersSpanned());
     // The number that the user gave waits only for components that have as many; then they follow the next height.
     if (stairs.getActualNumberOfRisers() >= stairs.getDesiredNumberOfRisers()) stairs.setUserChangedRiserHeight(false);
     return ErrCode::ok;

@@ -196,9 +196,17 @@ bool StairsElement::fillsHeight() const {
   return doublesAlmostEqual(m_actualNumberOfRisers * m_actualRiserHeight, m_stairsHeight);
 }
 
+int StairsElement::countRisersSpanned() const {
+  ElementId topId;
+  double top = 0, bottom = 0;
+  getTopAndBottomComp(&topId, nullptr, &top, &bottom);
+  return topId.isValid() ? RiserCount::whole(top - bottom, m_actualRiserHeight) : 0;
+}
+
 // Components that are made to fill the height say how many risers there should be from now on. What they are short of
-// it, or past it, is left to the user; but shorter ones give up what only the type has called for.
-void StairsElement::setActualNumberOfRisers(int count) {
+// it, or past it, is left to the user; but deleted ones take their risers along, and shorter ones give up what only the
+// type has called for.
+void StairsElement::setActualNumberOfRisers(int count, bool areDeleted) {
   const int before = m_actualNumberOfRisers;
   if (count == before) return;
   const bool filledHeight = fillsHeight(), follow = hasFlightsThatFollow();
@@ -212,11 +220,12 @@ void StairsElement::setActualNumberOfRisers(int count) {
     changeField(m_numberOfRisersAsked, 0);
   } else if (!returnToRisersBefore(m_stairsHeight, !isSwitchedOff)) {
     const StairsType* type = getStairsType();
+    const int missing = std::max(m_numberOfRisersAsked - before, 0);
     if (fillsHeight())
       changeField(m_numberOfRisersAsked, count);
-    else if (before >= m_numberOfRisersAsked && type &&
-             m_numberOfRisersAsked <= RiserCount::needed(m_stairsHeight, type->getMaxRiserHeight()))
-      changeField(m_numberOfRisersAsked, std::min(count, m_numberOfRisersAsked));
+    else if (areDeleted || (missing == 0 && !isSwitchedOff && type &&
+                            m_numberOfRisersAsked <= RiserCount::needed(m_stairsHeight, type->getMaxRiserHeight())))
+      changeField(m_numberOfRisersAsked, std::min(count + missing, m_numberOfRisersAsked));
   }
 }
 

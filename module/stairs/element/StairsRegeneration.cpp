@@ -196,8 +196,10 @@ void StairsElement::updateForDeletion(UpdateForDeletionArgs* args, const Element
     std::erase_if(getRegisteredRailingsForWrite(), isDeleted);
   }
   // A copy is asked before it has its id.
-  if (!args && std::ranges::any_of(getStairsRunsAndLandings(), isDeleted)) RailingUtils::rememberPlaces(*this);
+  const bool losesComponents = !args && std::ranges::any_of(getStairsRunsAndLandings(), isDeleted);
+  if (losesComponents) RailingUtils::rememberPlaces(*this);
   Element::updateForDeletion(args, isDeleted, document);
+  if (losesComponents) setActualNumberOfRisers(countRisersSpanned(), true);
 }
 
 // The others of a multistory stairs follow its standard stairs, as long as they stay.

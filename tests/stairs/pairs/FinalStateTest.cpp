@@ -201,6 +201,28 @@ TEST_F(FinalState, ANumberOfRisersThatIsAskedForOutlivesOtherHeights) {
   }
 }
 
+// Whatever the height of the storey was when they went, and whether fewer risers would have done.
+TEST_F(FinalState, DeletedFlightsTakeTheirRisersAlong) {
+  StairsRun &lower = addRun({0, 0, 0}, {9, 0, 0}), &upper = addRun({13, 0, 5}, {22, 0, 5});
+  const ElementIdSet upperPart{join(lower, upper).getId(), upper.getId()};
+  const std::size_t numEntries = document.undoStack().numEntries();
+  for (const double greatest : {0.5, 0.6})
+    for (const double offset : {0., -1., 2.})
+      for (const bool beginsWithRiser : {true, false}) {
+        edit([&] { type().setMaxRiserHeight(greatest); });
+        edit([&] { lower.setBeginWithRiser(beginsWithRiser); });
+        edit([&] { stairs->setTopLevelOffset(offset); });
+        if (offset <= 0) EXPECT_EQ(stairs->getDesiredNumberOfRisers(), 20) << greatest << " " << offset;
+        edit([&] { document.deleteElementsAndChildren(upperPart); });
+        for (const double height : {5., 4., 5.}) {
+          edit([&] { stairs->setTopLevelOffset(height - 10); });
+          EXPECT_EQ(stairs->getDesiredNumberOfRisers(), 10) << greatest << " " << offset << " " << height;
+          EXPECT_EQ(lower.getActualNumberOfRisers(), beginsWithRiser ? 10 : 9);
+        }
+        while (document.undoStack().numEntries() > numEntries) document.undo();
+      }
+}
+
 // A higher storey needs one more, until it is as high as before.
 TEST_F(FinalState, AStairsTakesTheNumberOfRisersThatItsRunWasMadeWith) {
   StairsRun& run = addRun({0, 0, 0}, {19, 0, 0});
