@@ -138,8 +138,10 @@ void ADocument::deleteElementsDeferred(const ElementIdSet& ids) {
   m_regeneration->deleteDeferred(ids);
 }
 
-void ADocument::deleteUnlessMended(ElementId id) {
-  m_undo->isSubTransactionOpen() ? m_regeneration->leaveInDoubt(id) : deleteElementDeferred(id);
+bool ADocument::deleteUnlessMended(ElementId id) {
+  const bool isEnd = !m_undo->isSubTransactionOpen();
+  isEnd ? deleteElementDeferred(id) : m_regeneration->leaveInDoubt(id);
+  return isEnd;
 }
 
 // -- Regeneration

@@ -12,6 +12,27 @@ void enterValues(const ParamSet& values, Element& element);
 Arr<IndependentTag*> findTags(const Element& element);
 void moveTag(IndependentTag& tag, Element& to, bool isSeen);
 
+// How a view shows an element by itself.
+struct LookInView {
+  RUNTIME_RECORD(LookInView, NoBase)
+ public:
+  ElementId m_viewId;
+  bool m_isHidden = false;
+  ElementId m_styleId;  // invalid for its own styles
+};
+
+// What names an element by its id, and would forget it when it goes by itself.
+struct NamedByKeepsake {
+  RUNTIME_RECORD(NamedByKeepsake, NoBase)
+ public:
+  bool isEmpty() const { return m_looks.empty() && !m_groupId.isValid(); }
+  void takeFrom(Element& element);
+  void giveTo(Element& element) const;
+
+  Arr<LookInView> m_looks;
+  ElementId m_groupId;
+};
+
 // What the user gave to something that goes by itself, such as a support with its edge of a landing, waits in a cell of
 // its host, which has the cell while there is something in it. What comes back takes its keepsake out, by the key of
 // the place. `Self` is the stored class. Elements that are deleted meanwhile are forgotten.

@@ -231,6 +231,7 @@ std::string railingsOnHosts() {
     RailKeepsakesCell::keep(railing, rail->getRailPos(), RailKeepsake(*rail));
     RailTagsKeepsake tags;
     tags.m_tags.append(rail->getId());
+    tags.m_looks.append({.m_viewId = rail->getId(), .m_isHidden = true});
     RailTagsCell::keep(railing, rail->getRailPos(), std::move(tags));
   }
   railing.updateContinuousRailOverride(RailIndex::RightPrimary, ContinuousRailOverride(false, true));

@@ -231,7 +231,7 @@ void BaseRailing::makeRegistered(int location, bool force) {
 void BaseRailing::goToLocation(int location) { setField(m_registeredLocation, location, RailingAtom::registration); }
 
 void BaseRailing::unregisterRailing() {
-  if (auto* stairs = getOther<StairsElement>(m_stairsId)) RailingUtils::keepLostRailing(*stairs, getId());
+  if (auto* stairs = getOther<StairsElement>(m_stairsId)) RailingUtils::takeFromSide(*stairs, getId());
   updatePlaceOnStairs();
   Arr<DirectedCurveElem> chain;
   const bool isConnected = gatherSketchCurves(chain, true) == ErrCode::ok;

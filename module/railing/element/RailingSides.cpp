@@ -6,6 +6,7 @@
 #include "Orbisk/GeomGenerator.h"
 #include "Tarvek/ADDTable.h"
 #include "TolvaneDB/ADocument.h"
+#include "Velkin/IndependentTag.h"
 #include "curves/DrawnCurves.h"
 #include "railing/element/RailingRegenSteps.h"
 #include "railing/element/RailingUtils.h"
@@ -19,7 +20,8 @@ RUNTIME_CLASS_IMPL(RailingKeepsake, 2, makeADDEntry("m_typeId", &Self::m_typeId)
                    makeADDEntry("m_isFlipped", &Self::m_isFlipped), makeADDEntry("m_storeys", &Self::m_storeys),
                    makeADDEntry("m_curves", &Self::m_curves), makeADDEntry("m_joints", &Self::m_joints),
                    makeADDEntry("m_railOverrides", &Self::m_railOverrides), makeADDEntry("m_rails", &Self::m_rails),
-                   makeADDEntry("m_values", &Self::m_values))
+                   makeADDEntry("m_values", &Self::m_values), makeADDEntry("m_tags", &Self::m_tags),
+                   makeADDEntry("m_railTags", &Self::m_railTags))
 RUNTIME_CLASS_IMPL(RailingSide, 2, makeADDEntry("m_edges", &Self::m_edges),
                    makeADDEntry("m_railings", &Self::m_railings), makeADDEntry("m_lost", &Self::m_lost),
                    makeADDEntry("m_hasPieces", &Self::m_hasPieces))
@@ -27,7 +29,7 @@ RUNTIME_CLASS_IMPL(RailingSidesCell, 1, makeADDEntry("m_keepsakes", &Self::m_kee
 
 // -- What a railing leaves
 
-RailingKeepsake::RailingKeepsake(const BaseRailing& lost)
+RailingKeepsake::RailingKeepsake(BaseRailing& lost, StairsElement& stairs)
     : m_typeId(lost.getTypeId()),
       m_placementOffset(lost.getPlacementOffset()),
       m_isFlipped(lost.isFlipped()),
@@ -48,9 +50,18 @@ RailingKeepsake::RailingKeepsake(const BaseRailing& lost)
         for (RailPathPiece& piece : join.m_path) piece.m_curve = -1;
       m_rails[rail->getRailPos()] = std::move(keepsake);
     }
+  for (const RailIndex::Enum index : RailingUtils::getAllRailIndices()) {
+    if (auto* rail = lost.getOther<ContinuousRail>(lost.getContinuousRailId(index)))
+      RailTagsCell::keepTags(lost, *rail);
+    auto tags = RailTagsCell::take(lost, index);
+    if (!tags) continue;
+    tags->moveTags(lost, stairs, false);
+    m_railTags[index] = std::move(*tags);
+  }
+  m_tags = RailTagsKeepsake(lost, stairs);
 }
 
-void RailingKeepsake::giveTo(BaseRailing& railing) {
+void RailingKeepsake::giveTo(BaseRailing& railing, StairsElement& stairs) {
   railing.preTouchElement();
   railing.m_placementOffset = m_placementOffset;
   railing.m_railCurveOverrides = m_curves;
@@ -60,6 +71,20 @@ void RailingKeepsake::giveTo(BaseRailing& railing) {
   if (m_isFlipped) railing.flip();
   enterValues(m_values, railing);
   for (auto& [index, rail] : m_rails) RailKeepsakesCell::keep(railing, index, std::move(rail));
+  m_tags.giveTo(railing, stairs);
+  for (auto& [index, tags] : m_railTags) {
+    tags.moveTags(stairs, railing, false);
+    RailTagsCell::keep(railing, index, std::move(tags));
+  }
+}
+
+void RailingKeepsake::deleteTags(const StairsElement& stairs) const {
+  const auto deleteAll = [&](const RailTagsKeepsake& keepsake) {
+    for (const IndependentTag* tag : keepsake.findWaitingTags(stairs))
+      stairs.getDocument()->deleteElementDeferred(tag->getId());
+  };
+  deleteAll(m_tags);
+  for (const auto& [index, tags] : m_railTags) deleteAll(tags);
 }
 
 namespace {
@@ -77,7 +102,7 @@ class LostRailingCallback : public AfterExecutionCallback {
     auto* railing = document->get<BaseRailing>(BaseRailing::createDefaultRailingFromStairs(
         document, m_stairsId, m_keepsake.m_typeId, left, m_location, RailingPlacementPosition::Undefined));
     if (!railing) return ErrCode::failed;
-    m_keepsake.giveTo(*railing);
+    m_keepsake.giveTo(*railing, *stairs);
     if (RailingSidesCell::find(*stairs, m_side))
       stairs->getCellForWrite<RailingSidesCell>()->getSidesFW()[m_side].m_railings.append(railing->getId());
     return ErrCode::ok;
@@ -88,6 +113,22 @@ class LostRailingCallback : public AfterExecutionCallback {
   int m_side;  // its key, where that is kept
   int m_location;
   RailingKeepsake m_keepsake;
+};
+
+class KeepLostRailingCallback : public AfterExecutionCallback {
+ public:
+  explicit KeepLostRailingCallback(ElementId railingId) : m_railingId(railingId) {}
+  Err run(ADocument* document) override {
+    auto* railing = document->get<BaseRailing>(m_railingId);
+    auto* stairs = railing && railing->hasLostItsPath() ? document->get<StairsElement>(railing->getHostId()) : nullptr;
+    if (!stairs || !stairs->getCell<RailingSidesCell>()) return ErrCode::ok;
+    for (auto& [key, side] : stairs->getCellForWrite<RailingSidesCell>()->getSidesFW())
+      if (std::erase(side.m_railings, m_railingId)) side.m_lost.append(RailingKeepsake(*railing, *stairs));
+    return ErrCode::ok;
+  }
+
+ private:
+  ElementId m_railingId;
 };
 
 // -- Sides and paths
@@ -261,6 +302,10 @@ void updateEdges(RailingSide& side, const StairsElement& stairs, const OwnerArr<
 
 }  // namespace
 
+void RailingUtils::keepLostRailing(const BaseRailing& railing) {
+  railing.getDocument()->postAfterExecutionCallback(makeOwner<KeepLostRailingCallback>(railing.getId()));
+}
+
 void RailingUtils::keepRailingsAtTheirPaths(StairsElement& stairs, const OwnerArr<CurveLoop>& newPaths,
                                             const std::function<bool(int edge)>& isGone) {
   ADocument& document = *stairs.getDocument();
@@ -373,22 +418,18 @@ int RailingUtils::countBareSides(const StairsElement& stairs) {
   }));
 }
 
-void RailingUtils::keepLostRailing(StairsElement& stairs, ElementId id) {
+void RailingUtils::takeFromSide(StairsElement& stairs, ElementId id) {
   const auto* railing = stairs.getOther<BaseRailing>(id);
   if (!railing || !stairs.getCell<RailingSidesCell>()) return;
-  const bool isLost = railing->hasLostItsPath();
   const OwnerArr<CurveLoop>& paths = stairs.getStairsRailingPaths();
   const int location = railing->getRegisteredLocation();
   std::vector<int> joined;  // by the path of a railing that the user takes away, which now is one as any other
   for (auto& [key, side] : stairs.getCellForWrite<RailingSidesCell>()->getSidesFW()) {
-    const bool isItsSide = std::erase(side.m_railings, id) > 0;
-    if (isLost) {
-      if (isItsSide) side.m_lost.append(RailingKeepsake(*railing));
-    } else if (paths.isValidIndex(location) && findSharedClimb(side, *paths[location]) > almostZero) {
-      side.m_lost.clear();
-      if (std::ranges::all_of(side.m_edges, [&](const StairsEdge& edge) { return findEdge(paths, edge.m_id); }))
-        joined.push_back(key);
-    }
+    std::erase(side.m_railings, id);
+    if (!paths.isValidIndex(location) || findSharedClimb(side, *paths[location]) <= almostZero) continue;
+    for (const RailingKeepsake& lost : std::exchange(side.m_lost, {})) lost.deleteTags(stairs);
+    if (std::ranges::all_of(side.m_edges, [&](const StairsEdge& edge) { return findEdge(paths, edge.m_id); }))
+      joined.push_back(key);
   }
   for (const int key : joined) RailingSidesCell::take(stairs, key);
 }

@@ -11,9 +11,11 @@ struct RailingKeepsake {
   RailingKeepsake() = default;
   RailingKeepsake(RailingKeepsake&&) = default;
   RailingKeepsake& operator=(RailingKeepsake&&) = default;
-  explicit RailingKeepsake(const BaseRailing& lost);
+  // Tags wait at the stairs.
+  RailingKeepsake(BaseRailing& lost, StairsElement& stairs);
   // To the one that was made on the same side.
-  void giveTo(BaseRailing& railing);
+  void giveTo(BaseRailing& railing, StairsElement& stairs);
+  void deleteTags(const StairsElement& stairs) const;
 
   ElementId m_typeId;
   double m_placementOffset = 0;
@@ -24,6 +26,8 @@ struct RailingKeepsake {
   crs::Map<RailIndex::Enum, ContinuousRailOverride> m_railOverrides;
   crs::Map<RailIndex::Enum, RailKeepsake> m_rails;
   ParamSet m_values;  // that he entered
+  RailTagsKeepsake m_tags;
+  crs::Map<RailIndex::Enum, RailTagsKeepsake> m_railTags;
 };
 
 // A side of a stairs as it was before flights or landings were deleted. Until it is whole again its path may be a part

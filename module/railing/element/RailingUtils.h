@@ -26,5 +26,7 @@ bool getRailingPathLocation(const OwnerArr<CurveLoop>& paths, int index, bool us
 Arr<int> findPathsWithPieces(const StairsElement& stairs, const OwnerArr<CurveLoop>& paths);
 // From a path that is common to several sides for now: those along which such pieces stand.
 void leaveOutSidesWithPieces(const StairsElement& stairs, OwnerArr<GCurve>& path);
+// Before it goes: what the user gave to one that has lost its path waits in the stairs.
+void keepLostRailing(const BaseRailing& railing);
 
 }  // namespace RailingUtils

@@ -165,19 +165,36 @@ void RailKeepsake::giveTo(ContinuousRail& rail) const {
   rail.markAtomTouched(RailAtom::supportOverrides);
 }
 
-void RailTagsCell::keepTags(BaseRailing& railing, const ContinuousRail& rail) {
-  RailTagsKeepsake keepsake;
-  for (IndependentTag* tag : findTags(rail)) {
-    keepsake.m_tags.append(tag->getId());
-    moveTag(*tag, railing, false);
+RailTagsKeepsake::RailTagsKeepsake(Element& lost, Element& host) {
+  takeFrom(lost);
+  for (IndependentTag* tag : findTags(lost)) {
+    m_tags.append(tag->getId());
+    moveTag(*tag, host, false);
   }
-  keep(railing, rail.getRailPos(), std::move(keepsake));
+}
+
+void RailTagsKeepsake::giveTo(Element& element, const Element& host) const {
+  NamedByKeepsake::giveTo(element);
+  moveTags(host, element, true);
+}
+
+// In a copy of the host they may be those of the original.
+Arr<IndependentTag*> RailTagsKeepsake::findWaitingTags(const Element& host) const {
+  Arr<IndependentTag*> tags;
+  for (const ElementId id : m_tags)
+    if (auto* tag = host.getOther<IndependentTag>(id); tag && tag->getTaggedElementId() == host.getId())
+      tags.append(tag);
+  return tags;
+}
+
+void RailTagsKeepsake::moveTags(const Element& from, Element& to, bool areSeen) const {
+  for (IndependentTag* tag : findWaitingTags(from)) moveTag(*tag, to, areSeen);
+}
+
+void RailTagsCell::keepTags(BaseRailing& railing, ContinuousRail& rail) {
+  keep(railing, rail.getRailPos(), RailTagsKeepsake(rail, railing));
 }
 
 void RailTagsCell::giveTags(BaseRailing& railing, ContinuousRail& rail) {
-  const auto keepsake = take(railing, rail.getRailPos());
-  if (!keepsake) return;
-  for (const ElementId id : keepsake->m_tags)
-    if (auto* tag = railing.getDocument()->get<IndependentTag>(id); tag && tag->getTaggedElementId() == railing.getId())
-      moveTag(*tag, rail, true);
+  if (const auto keepsake = take(railing, rail.getRailPos())) keepsake->giveTo(rail, railing);
 }

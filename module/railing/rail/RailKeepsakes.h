@@ -58,17 +58,22 @@ class RailKeepsakesCell : public KeepsakesCell<RailKeepsakesCell, RailIndex::Enu
   RUNTIME_CLASS(RailKeepsakesCell, Cell)
 };
 
-// Its tags, which wait at the railing meanwhile.
-struct RailTagsKeepsake {
-  RUNTIME_RECORD(RailTagsKeepsake, NoBase)
+// The tags of a rail or railing, which wait at a host meanwhile, and what else names it.
+struct RailTagsKeepsake : NamedByKeepsake {
+  RUNTIME_RECORD(RailTagsKeepsake, NamedByKeepsake)
  public:
-  bool isEmpty() const { return m_tags.empty(); }
+  RailTagsKeepsake() = default;
+  RailTagsKeepsake(Element& lost, Element& host);
+  bool isEmpty() const { return m_tags.empty() && NamedByKeepsake::isEmpty(); }
+  void giveTo(Element& element, const Element& host) const;
+  Arr<IndependentTag*> findWaitingTags(const Element& host) const;
+  void moveTags(const Element& from, Element& to, bool areSeen) const;
 
   Arr<ElementId> m_tags;
 };
 class RailTagsCell : public KeepsakesCell<RailTagsCell, RailIndex::Enum, RailTagsKeepsake> {
   RUNTIME_CLASS(RailTagsCell, Cell)
  public:
-  static void keepTags(BaseRailing& railing, const ContinuousRail& rail);
+  static void keepTags(BaseRailing& railing, ContinuousRail& rail);
   static void giveTags(BaseRailing& railing, ContinuousRail& rail);
 };

@@ -107,7 +107,7 @@ class KeepRailTagsCallback : public AfterExecutionCallback {
  public:
   explicit KeepRailTagsCallback(ElementId railId) : m_railId(railId) {}
   Err run(ADocument* document) override {
-    const auto* rail = document->get<ContinuousRail>(m_railId);
+    auto* rail = document->get<ContinuousRail>(m_railId);
     if (auto* railing = rail ? document->get<BaseRailing>(rail->getRailSystemId()) : nullptr)
       RailTagsCell::keepTags(*railing, *rail);
     return ErrCode::ok;

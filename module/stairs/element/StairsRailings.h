@@ -44,9 +44,8 @@ std::vector<StairsEdge> findGoneEdges(const StairsElement& stairs, const std::fu
 void moveGoneEdges(StairsElement& stairs, const Trf& trf);
 // The sides that had no railing when their paths became parts of others.
 int countBareSides(const StairsElement& stairs);
-// Before a railing leaves its path: one that has lost it leaves what the user gave it. With one that the user takes
-// away goes what others have left for that path.
-void keepLostRailing(StairsElement& stairs, ElementId railing);
+// Before the user takes a railing from its path, with which goes what others have left for that.
+void takeFromSide(StairsElement& stairs, ElementId railing);
 }  // namespace RailingUtils
 
 // The type of the railings that new stairs or ramps get, or one of these.

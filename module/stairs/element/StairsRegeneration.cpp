@@ -192,7 +192,7 @@ void StairsElement::updateForDeletion(UpdateForDeletionArgs* args, const Element
   if (isDeleted(m_multistoryUpToLevelId)) setMultistoryUpToLevelId(invalidElementId);
   if (std::any_of(m_registeredRailings.begin(), m_registeredRailings.end(), isDeleted)) {
     for (ElementId id : m_registeredRailings)
-      if (!args && isDeleted(id)) RailingUtils::keepLostRailing(*this, id);
+      if (!args && isDeleted(id)) RailingUtils::takeFromSide(*this, id);
     std::erase_if(getRegisteredRailingsForWrite(), isDeleted);
   }
   // A copy is asked before it has its id.

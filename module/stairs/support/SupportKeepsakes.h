@@ -36,11 +36,11 @@ struct SupportLineKeepsake {
   double m_height = 0;
 };
 
-// Its tags, while they wait elsewhere (SupportTags.h).
-struct SupportTagsKeepsake {
-  RUNTIME_RECORD(SupportTagsKeepsake, NoBase)
+// Its tags, while they wait elsewhere (SupportTags.h), and what else names it.
+struct SupportTagsKeepsake : NamedByKeepsake {
+  RUNTIME_RECORD(SupportTagsKeepsake, NamedByKeepsake)
  public:
-  bool isEmpty() const { return m_tags.empty(); }
+  bool isEmpty() const { return m_tags.empty() && NamedByKeepsake::isEmpty(); }
 
   Arr<ElementId> m_tags;
 };

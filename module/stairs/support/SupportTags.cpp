@@ -52,13 +52,15 @@ void settle(StairsRunAndLanding& host) {
   for (StairsSupport* support : staying) {
     const auto keepsake = SupportTagsCell::take(host, support->getHostRefCrvTag());
     if (!keepsake) continue;
+    keepsake->giveTo(*support);
     for (const ElementId tagId : keepsake->m_tags)
       if (auto* tag = document.get<IndependentTag>(tagId); tag && isTagOf(host, *tag)) rehost(*tag, *support);
   }
-  for (const StairsSupport* support : leaving) {
+  for (StairsSupport* support : leaving) {
     Element* heir = support->getSupportPathCurve() ? findHeir(*support, staying) : nullptr;
     if (!heir) heir = &host;
     SupportTagsKeepsake own;
+    own.takeFrom(*support);
     for (IndependentTag* tag : findTags(*support)) {
       const auto* cell = host.getCell<SupportTagsCell>();
       if (!cell || !cell->isWaiting(tag->getId())) own.m_tags.append(tag->getId());

@@ -1,7 +1,10 @@
 #include "RailingsOnStairs.h"
+#include "TolvaneDB/ElementGroup.h"
 #include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/ParamBindings.h"
 #include "TolvaneDB/UndoStack.h"
+#include "Velkin/DBViewPlan.h"
+#include "Velkin/IndependentTag.h"
 #include "Velkin/SplitHelper.h"
 #include "curves/DrawnCurves.h"
 #include "frame/BuiltInParameters.h"
@@ -180,6 +183,61 @@ TEST(RailingSides, ComeBackAsTheyWereWithTheFlightOrLandingThatIsDrawnAgain) {
         EXPECT_EQ(describe(house), before) << "run " << run;
       }
     }
+}
+
+// The railing and its top rail have each a tag, and a view hides them or shows them in another style.
+TEST(RailingSides, ComeBackWithWhatNamedThemByTheirIds) {
+  for (const int gone : {0, 1}) {
+    HouseWithRailings house(lowTurn);
+    ADocument& document = house.document;
+    const ElementId style = document.all<ElementType>()[0]->getId();
+    Arr<ElementId> tags;
+    house.edit([&] {
+      const ElementId plan = document.addElement(makeOwner<DBViewPlan>(&document, document.all<Level>()[0]->getId()));
+      ElementIdSet grouped;
+      for (const BaseRailing* railing : house.railings()) {
+        giveOwnType(*document.get<BaseRailing>(railing->getId()));
+        grouped.insert(railing->getId());
+        document.get<DBView>(plan)->setElementHidden(railing->getId(), true);
+        document.get<DBView>(plan)->setStyleOverride(railing->getTopRail(), style);
+        for (const ElementId named : {railing->getId(), railing->getTopRail()})
+          tags.append(document.addElement(makeOwner<IndependentTag>(&document, plan, named, -1, XYZ())));
+      }
+      ElementGroup::create(&document, grouped);
+    });
+    const auto describe = [&] {
+      const DBView& plan = *document.all<DBViewPlan>()[0];
+      std::map<ElementId, std::string> texts;
+      for (const BaseRailing* railing : house.railings()) {
+        std::ostringstream text;
+        text << plan.isElementHidden(railing->getId()) << (plan.getStyleOverride(railing->getTopRail()) == style)
+             << railing->isElementGroupMember();
+        for (const ElementId id : tags)
+          if (const auto* tag = document.get<IndependentTag>(id); tag && !tag->isInvisible())
+            text << (tag->getTaggedElementId() == railing->getId()        ? " railing"
+                     : tag->getTaggedElementId() == railing->getTopRail() ? " rail"
+                                                                          : "");
+        texts[railing->getTypeId()] = text.str();
+      }
+      return texts;
+    };
+    const auto before = describe();
+    EXPECT_EQ(before.begin()->second, "111 railing rail");
+    const Owner<CurveLoop> path = house.run(gone).getStairsPath();
+    const double bottom = house.run(gone).getBottomElevation();
+    const GLine line(atHeight(path->first()->getEnd(0), bottom), atHeight(path->last()->getEnd(1), bottom));
+    house.editInMode([&] { document.deleteElementAndChildren(house.runs[gone]); });
+    ASSERT_EQ(house.railings().count(), 1);
+    EXPECT_EQ(describe().begin()->second, "111 railing rail");
+    house.editInMode([&] {
+      StairsRun::createStraightRun(&document, house.stairsId, &line, StairsRunLocationPathJustification::Center);
+    });
+    EXPECT_EQ(describe(), before);
+    EXPECT_EQ(findFaults(document), "");
+    house.editInMode([&] { document.deleteElementAndChildren(house.runs[1 - gone]); });
+    house.edit([&] { document.deleteElementAndChildren(house.railing(0).getId()); });
+    EXPECT_TRUE(document.all<IndependentTag>().empty()) << "none returns";
+  }
 }
 
 // The branch divides the side on which it begins. The user may have taken one railing away.

@@ -606,22 +606,27 @@ TEST_F(WinderSupports, EachComesBackToItsOwnPlace) {
 
 class TaggedSupports : public ShapedRunsTest {
  protected:
+  // The view hides them.
   void tagAll() {
-    const ElementId plan = addPlan(document, stairs->getBaseLevelId()).getId();
+    DBView& plan = addPlan(document, stairs->getBaseLevelId());
     edit([&] {
-      for (const StairsSupport* one : document.all<StairsSupport>())
-        document.addElement(makeOwner<IndependentTag>(&document, plan, one->getId(), -1, XYZ()));
+      for (const StairsSupport* one : document.all<StairsSupport>()) {
+        document.addElement(makeOwner<IndependentTag>(&document, plan.getId(), one->getId(), -1, XYZ()));
+        plan.setElementHidden(one->getId(), true);
+      }
     });
   }
-  // For each tag the flight or landing and its side, or the very edge.
+  // For each tag the flight or landing and its side, or the very edge and whether the support is hidden.
   std::string describeTagged(bool exactly) const {
     std::string text;
     for (const auto* tag : document.all<IndependentTag>()) {
       const auto* tagged = document.get<StairsSupport>(tag->getTaggedElementId());
       EXPECT_EQ(tag->isInvisible(), !tagged);
       if (tagged)
-        text += " " + std::to_string(tagged->getHostCompId().asInteger64()) + "/" +
-                std::to_string(exactly ? tagged->getHostRefCrvTag() : tagged->getSideIdxFromUserPerspective());
+        text +=
+            " " + std::to_string(tagged->getHostCompId().asInteger64()) + "/" +
+            std::to_string(exactly ? tagged->getHostRefCrvTag() : tagged->getSideIdxFromUserPerspective()) +
+            (exactly && tag->getOther<DBView>(tag->getOwnerDBViewId())->isElementHidden(tagged->getId()) ? "h" : "");
     }
     return text;
   }
