@@ -204,25 +204,28 @@ TEST_F(RailSolidTest, ARoundRailHasReferenceFacesThatKeepTheirIds) {
   EXPECT_TRUE(faces().empty());
 }
 
+// Also across a well that is narrower than the rail.
 TEST_F(RailSolidTest, ALevelPieceFillsItsCornerWithASlopedOne) {
   useTopRail(document, RailSection::Flat);
   const ElementId railId = add(polyline({{0, 0, 0}, {4, 0, 0}})).getTopRail();
-  for (double side : {1, -1})
-    for (bool descends : {false, true}) {
-      OwnerArr<CurveLoop> loops;
-      loops.append(owned(polyline({{0, 0, 0}, {4, 0, 0}})));
-      loops.append(owned(polyline({{4, 0, 0}, {4, 4 * side, 3}})));
-      if (descends) {
-        std::ranges::reverse(loops);
-        for (Owner<CurveLoop>& loop : loops) loop->flip();
+  for (const double well : {0., 0.02, 0.15, 0.3})
+    for (double side : {1, -1})
+      for (bool descends : {false, true}) {
+        OwnerArr<CurveLoop> loops;
+        loops.append(owned(well > 0 ? polyline({{4 - well, 4 * side, 0}, {4 - well, 0, 0}, {4, 0, 0}})
+                                    : polyline({{0, 0, 0}, {4, 0, 0}})));
+        loops.append(owned(polyline({{4, 0, 0}, {4, 4 * side, 3}})));
+        if (descends) {
+          std::ranges::reverse(loops);
+          for (Owner<CurveLoop>& loop : loops) loop->flip();
+        }
+        ContinuousRailSweepInfo info(&document, railId, false);
+        Geometry solid;
+        ASSERT_EQ(StairsRailingGeometryUtils::sweepProfileAlongPath({info}, loops, &solid), ErrCode::ok);
+        double volume = 0;
+        solid.computeVolume(volume);
+        EXPECT_NEAR(volume / areaOf(RailSection::Flat), 4.1 + well + 3.9 * 5 / 4, 1e-6) << well << side << descends;
       }
-      ContinuousRailSweepInfo info(&document, railId, false);
-      Geometry solid;
-      ASSERT_EQ(StairsRailingGeometryUtils::sweepProfileAlongPath({info}, loops, &solid), ErrCode::ok);
-      double volume = 0;
-      solid.computeVolume(volume);
-      EXPECT_NEAR(volume / areaOf(RailSection::Flat), 4.1 + 3.9 * 5 / 4, 1e-6);
-    }
 }
 
 TEST_F(RailSolidTest, AZigzagHasTheRailOfItsMirrorImageAndFromEitherEnd) {

@@ -29,7 +29,8 @@ class RailLoopCut {
 
   Owner<Surface> cut() {
     // Between a level piece and a sloped one no mitre fits both sides.
-    if (!m_profile.isCircular && meetsNeighbour() && m_joint.isSquareOnSlope()) return trimTo(getPlaneAlongNeighbour());
+    if (!m_profile.isCircular && meetsNeighbour() && m_joint.isSquareOnSlope())
+      return trimTo(getPlaneAlongNeighbour(), false);
     if (isMitred()) return trimTo(getMitrePlane());
     if (isUprightLineAtHelix())
       return trimTo({m_other.point, asUnitOrZero(vecCross(vecCross(zAxis, m_other.tangent), m_other.tangent))}, false);
