@@ -6,6 +6,28 @@
 
 namespace {
 
+// Where there is no room for it, a held landing cannot come along, or lines would cross. Any other change goes on each
+// design.
+bool mayBeRefused(const Detour& detour) {
+  static const std::set<std::string_view> names{
+      "width",
+      "value of a flight",
+      "place of a flight",
+      "direction of a flight",
+      "handle of a flight",
+      "end of a spiral",
+      "drawn riser",
+      "height of a landing",
+      "value of a landing",
+      "edge of a landing",
+      "handle of a landing",
+      "drawn corner of a landing",
+      "number of supports",
+      "another line of a drawn railing",
+  };
+  return names.contains(detour.name);
+}
+
 class Pairs {
  public:
   Pairs(const Design& design, const ADocument& document) : m_design(design), m_document(document) {}
@@ -44,8 +66,11 @@ class Pairs {
         what += (i > 0 ? ", then " : " ") + std::string(detours[i]->name);
       }
       if (!lastBackFirst) takeBack(0);
-    } catch (const RefusedDesign&) {
-      return m_outing->undoTo(numEntries);  // the other designs are no concern of this law
+    } catch (const RefusedDesign& refusal) {
+      // One that comes after another may lack what it needs.
+      if (detours.size() == 1 && !changes.empty() && !mayBeRefused(*detours[0]))
+        m_faults += std::string(detours[0]->name) + " does not go: " + refusal.what();
+      return m_outing->undoTo(numEntries);
     }
     if (!lastBackFirst) what += ", the first one taken back first";
     std::string differences;
