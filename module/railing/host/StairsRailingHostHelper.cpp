@@ -173,7 +173,11 @@ std::optional<SurfaceHeight> StairsRailingHostHelper::getBalusterElevationAtPoin
   if (isComponentStairs && !getStairsElement()->getTopAndBottomComp(nullptr, nullptr, nullptr, &floor) &&
       point.z > floor && point.z < floor + riser)
     return SurfaceHeight{floor};
-  return {};
+  // At the outer corner of a landing its stringer may end before the post.
+  const double width = std::max(getStringerWidth(true).value_or(0), getStringerWidth(false).value_or(0));
+  const XYZ behind = point - asUnitOrZero(atHeight(direction, 0)) * width;
+  const auto foot = findFoot(hostGeometry, behind, direction, 0, farthestFoot, riser, isComponentStairs);
+  return foot && foot->angle == 0 ? foot : std::nullopt;
 }
 
 bool isCurveOnStairsComponent(const Element* component, const GCurve* curve) {

@@ -243,6 +243,26 @@ TEST_F(ShapedRailingSymbolTest, APostBesideTheEndOfALandingStandsOnTheFlightTher
   EXPECT_EQ(feet, "(0,0,0.5)");
 }
 
+// Its sides have stringers, but not the short edges beside the next flight.
+TEST_F(ShapedRailingSymbolTest, PostsAtTheEndOfAWideLandingStandAsHighAsItsStringers) {
+  const double landing = addRun({0, 0, 0}, {4, 0, 0}).getTopElevation();
+  addRun({8, 0, landing}, {14, 0, landing});
+  const CurveLoop outline = closedPolyline({{4, -1.65, 0}, {8, -1.65, 0}, {8, 1.65, 0}, {4, 1.65, 0}});
+  edit([&] { StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, landing); });
+  scope->commit();
+  const BarRailingType bars = addBarRailings(document, stairs->getId(), Position::Stringer);
+  int numPosts = 0;
+  for (const BaseRailing* railing : document.all<BaseRailing>())
+    for (const Baluster& post : balustersOf(*railing, bars.post)) {
+      if (post.foot.x < 8 || std::abs(post.foot.y) < 1.7) continue;
+      const auto stringer = findStairsBelow(document, {6, post.foot.y, 100});
+      ASSERT_TRUE(stringer);
+      EXPECT_NEAR(post.foot.z, stringer->elevation, 1e-3) << show(post.foot);
+      ++numPosts;
+    }
+  EXPECT_EQ(numPosts, 2);
+}
+
 // At a winder's newel the rail climbs three risers over a twentieth of an inch, and every second bar stands right
 // there.
 TEST_F(ShapedRailingSymbolTest, BarsUnderAnAllButUprightPieceStaySquare) {
