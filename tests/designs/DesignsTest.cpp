@@ -4,6 +4,7 @@
 #include "designs/Building.h"
 #include "designs/ChangeLaws.h"
 #include "designs/Crew.h"
+#include "designs/MidwayLaw.h"
 #include "designs/PlanLaw.h"
 #include "designs/PortraitBook.h"
 #include "designs/RailingEditsLaw.h"
@@ -39,6 +40,7 @@ const Law laws[] = {
     {"way", findTracesOfTheWay},
     {"back", findTracesOfChanges},
     {"day", findTracesOfWorkingDay},
+    {"midway", findFaultsMidway},
     {"widths", findFaultsInOtherWidths},
 };
 constexpr const char* made = "made";  // the law that comes before all others

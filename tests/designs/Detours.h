@@ -34,6 +34,7 @@ struct Detour {
   const char* whyOneWay = nullptr;  // then only an undo takes it back
   bool changesNosings = false;      // which moves the foot of a winder that is measured by them
   bool hasOwnTransactions = false;  // such as a command that edits the path of a rail
+  bool leavesGaps = false;          // between parts, or between a railing and its steps
 
   Company companyIn(const Design& design) const {
     return changesNosings && design.construction.measuresWindersByNosings ? std::max(company, MovesEnds) : company;

@@ -5,6 +5,7 @@
 #include "Velkin/DBView3d.h"
 #include "Velkin/Level.h"
 #include "designs/PlanLaw.h"
+#include "designs/RailingLaw.h"
 #include "designs/Treads.h"
 #include "fixtures/Drawings.h"
 #include "fixtures/Loops.h"
@@ -34,7 +35,7 @@ class OlderPlanInspection {
     m_bodies = collectShownBodies(model, stairs);
     for (const ShownBody& body : m_bodies) m_treads.add(body);
     for (const BaseRailing* railing : m_document.all<BaseRailing>())
-      if (railing->getHost() == &stairs) {
+      if (railing->getHost() == &stairs && !hasHeightsGivenByUser(*railing)) {
         m_shown.push_back(railing);
         for (const ContinuousRail* rail : railing->getContinuousRails()) m_shown.push_back(rail);
       }
@@ -43,6 +44,7 @@ class OlderPlanInspection {
   std::string run() {
     const Pictures whole = lookAt(1000);
     for (const double share : {0.12, 0.22, 0.32, 0.47, 0.62, 0.81, 1.004}) {
+      if (share > 1 && m_stairs.getMultistoryTopId().isValid()) continue;  // it cuts the next storey
       const double cut = share * m_stairs.getHeight();
       m_place = "cut at " + std::to_string(cut);
       const Pictures now = lookAt(cut);

@@ -27,6 +27,7 @@ class Outing {
   std::optional<Change> prepare(const Detour& detour, int choice) const;
   void carryOut(const Detour& detour, const Change::Work& work);  // throws RefusedDesign, and then it left nothing
   Appearance look() const;
+  const ADocument& getDocument() const { return *m_document; }
 
   std::size_t numEntries() const;
   void undoTo(std::size_t numEntries);

@@ -96,7 +96,9 @@ MaybeChange exchangeTypeOfSupport(const Situation& situation) {
         document.addSymbol(document.get<ElementType>(it.getTypeId())->createIdenticalSymbol()));
     type->postDocAdd();
     type->setTotalDepth(type->getTotalDepth() * 1.2);
+    const double inset = it.getHorizontalOffset();
     it.setIsTypeOverridden(true);
+    it.setHorizontalOffset(inset);
     refuseOn(it.changeTypeId(type->getId()));
   };
   return Change{onSupport(*support, exchange),
@@ -392,7 +394,11 @@ std::vector<Detour> partDetours() {
       {"type of a support", exchangeTypeOfSupport},
       {"height of a support", raiseSupport},
       {"handle of a flight", dragHandleOfFlight, LastBackFirst, true},
-      {"direction of a flight", turnFlightUpsideDown, LastBackFirst, true},
+      {.name = "direction of a flight",
+       .prepare = turnFlightUpsideDown,
+       .company = LastBackFirst,
+       .isInEditMode = true,
+       .leavesGaps = true},
       {"drawn side of a flight", dragSideOfFlight, MovesEnds, true},
       {"slope of a drawn side", levelDrawnSide, LastBackFirst, true},
       {"drawn corner of a landing", dragCornerOfLanding, MovesEnds, true},
@@ -402,7 +408,11 @@ std::vector<Detour> partDetours() {
       {"mirrored stairs", mirrorAll, LastBackFirst},
       {"copy of the stairs", copyStairs},
       {"copy upstairs", copyUpstairs},
-      {"copy of a flight", copyFlight, MovesEnds, true},
+      {.name = "copy of a flight",
+       .prepare = copyFlight,
+       .company = MovesEnds,
+       .isInEditMode = true,
+       .leavesGaps = true},
       {"fixed height", fixHeight},
       {"repeated storeys", repeatUpwards},
       {"base level", beginOnOtherLevel, LastBackFirst},

@@ -15,6 +15,7 @@
 #include "curves/cut/PlaceAtCutLine.h"
 #include "designs/Building.h"
 #include "designs/PlanPoints.h"
+#include "designs/RailingLaw.h"
 #include "designs/Treads.h"
 #include "fixtures/Drawings.h"
 #include "fixtures/Loops.h"
@@ -48,7 +49,7 @@ class PlanInspection {
         m_model(stairs.getDocument()),
         m_showsSupports(showsSupports) {
     for (const BaseRailing* railing : m_document.all<BaseRailing>())
-      if (railing->getHostingStairsElement() == &stairs) {
+      if (railing->getHostingStairsElement() == &stairs && !hasHeightsGivenByUser(*railing)) {
         m_railings.push_back(railing);
         m_solids[railing] = collectShownBodies(m_model, *railing);
         for (const ContinuousRail* rail : railing->getContinuousRails())
@@ -74,6 +75,7 @@ class PlanInspection {
     m_overlapsItself = std::ranges::any_of(m_whole.stairs.areas, isUnderAnother);
     for (const Level* level : m_document.all<Level>())
       for (const double share : {0.22, 0.47, 0.81, 1.01}) {
+        if (!isInSight(level->getElevation(), foot + share * height)) continue;
         lookAt(*level, foot + share * height);
         inspectLines();
         inspectVisibility();
@@ -119,14 +121,29 @@ class PlanInspection {
     }
   }
 
-  // The lowest line of a plan may lie higher: between the lines of a double mark the foot of a support is left out.
-  double findFootBelow(double elevation) const {
+  std::vector<double> findFeetOfStoreys() const {
     const double lowest = m_stairs.getStairsBottomElevation(),
                  base = m_document.get<Level>(m_stairs.getBaseLevelId())->getElevation();
-    double foot = lowest;
-    for (const ElementId id : m_stairs.getSortedLevelsOfInstances(true))
-      if (const double next = lowest + m_document.get<Level>(id)->getElevation() - base; next < elevation) foot = next;
-    return foot;
+    std::vector<double> feet;
+    for (int i = 0; i < m_stairs.getNumberOfStories(); ++i) feet.push_back(lowest + i * m_stairs.getStairsHeight());
+    for (const ElementId id : m_stairs.getSortedLevelsOfInstances(false))
+      feet.push_back(lowest + m_document.get<Level>(id)->getElevation() - base);
+    return feet;
+  }
+  bool isInSight(double level, double cut) const {
+    double top = 0, bottom = 0;
+    m_stairs.getTopAndBottomComp(nullptr, nullptr, &top, &bottom);
+    return std::ranges::any_of(findFeetOfStoreys(), [&](double foot) {
+      const double rise = foot - m_stairs.getStairsBottomElevation();
+      return bottom + rise < level + cut && top + rise > level + PlanViewRange().depth;
+    });
+  }
+  // The lowest line of a plan may lie higher: between the lines of a double mark the foot of a support is left out.
+  double findFootBelow(double elevation) const {
+    double highest = m_stairs.getStairsBottomElevation();
+    for (const double foot : findFeetOfStoreys())
+      if (foot < elevation) highest = std::max(highest, foot);
+    return highest;
   }
 
   static bool isBaluster(const ShownBody& body) { return body.category == FamilySymbol::balusterCategory; }

@@ -161,7 +161,7 @@ std::vector<Detour> railDetours() {
   using enum Detour::Company;
   return {
       {"type of one rail", giveRailItsType, LastBackFirst},
-      {"corner of one rail", roundCorner, LastBackFirst},
+      {.name = "corner of one rail", .prepare = roundCorner, .company = LastBackFirst, .leavesGaps = true},
       {"number of rails", deleteRail, LastBackFirst},
       {.name = "extension of one rail", .prepare = dragExtension, .company = LastBackFirst, .hasOwnTransactions = true},
       {"place of a support of a rail", changeSupport<moveSupport>, LastBackFirst},

@@ -239,13 +239,13 @@ std::vector<Detour> railingDetours() {
   using enum Detour::Company;
   return {
       {"type of a railing", changeRailingType},
-      {"side of a railing", flipRailing},
-      {"value of a railing", changeValueOfRailing},
+      {.name = "side of a railing", .prepare = flipRailing, .leavesGaps = true},
+      {.name = "value of a railing", .prepare = changeValueOfRailing, .leavesGaps = true},
       {"level of a railing", changeLevel},
       {"height of a part of a railing", raisePart},
       {"slope of a part of a railing", slopePart},
       {"joint of a railing", joinParts, LastBackFirst},
-      {"host of a railing", takeOffHost, LastBackFirst},
+      {.name = "host of a railing", .prepare = takeOffHost, .company = LastBackFirst, .leavesGaps = true},
       {"place of a drawn railing", moveDrawn, LastBackFirst},
       {"length of a drawn railing", drawDrawnLonger, LastBackFirst},
       {"corner of a drawn railing", dragCorner, LastBackFirst},

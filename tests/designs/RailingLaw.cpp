@@ -36,10 +36,17 @@ class RailingInspection {
     for (const auto& [id, element] : document.elements())
       if (as<StairsElement>(element.get()) || as<Stairs_Legacy>(element.get()) || as<HostObj>(element.get()) ||
           as<MultistoryStairs>(element.get()))
-        std::ranges::move(collectShownBodies(m_view, *element), std::back_inserter(m_ground));
-    for (const ShownBody& body : m_ground) {
-      m_treads.add(body);
-      m_groundBox.grow(body.box);
+        for (ShownBody& body : collectShownBodies(m_view, *element)) {
+          m_treads.add(body);
+          if (as<StairsElement>(element.get())) m_treadsOfStairs[id].add(body);
+          m_groundBox.grow(body.box);
+          m_ground.push_back(std::move(body));
+        }
+    for (const Level* level : document.all<Level>()) m_floors.push_back(level->getElevation());
+    for (const StairsElement* stairs : document.all<StairsElement>()) {
+      double top = 0, bottom = 0;
+      stairs->getTopAndBottomComp(nullptr, nullptr, &top, &bottom);
+      m_floors.insert(m_floors.end(), {top, bottom});
     }
   }
 
@@ -67,7 +74,7 @@ class RailingInspection {
     const ElementIdSet elsewhere = findFamiliesThatStandElsewhere(railing);
     for (const ShownBody& body : bodies)
       if (const auto* family = m_document.get<FamilySymbol>(body.symbolId);
-          family && body.category == FamilySymbol::balusterCategory &&
+          family && !hasHeightsGivenByUser(railing) && body.category == FamilySymbol::balusterCategory &&
           !elsewhere.contains(family->getPrimarySymbolId()))
         inspectFoot(railing, body, *family->getSymbolFamily());
     for (Rails& rails : findRails(railing, bodies)) {
@@ -128,6 +135,12 @@ class RailingInspection {
     return all;
   }
 
+  // From the path.
+  static double findPlacement(const BaseRailing& railing) {
+    const BaseRailingAttr* type = railing.getBaseRailingAttr();
+    return railing.getPlacementOffset() + (type ? type->getBalusterOffset() : 0);
+  }
+
   static std::vector<double> findTops(const Rails& rails, const XYZ& point) {
     std::vector<double> tops;
     for (const ShownBody& body : rails.bodies) std::ranges::copy(body.findTops(point), std::back_inserter(tops));
@@ -173,7 +186,10 @@ class RailingInspection {
   // A steep rail is several feet high, which all hang below its path.
   bool reachesBeyondGround(const Rails& rails) const {
     constexpr double highestRiser = 0.7;  // the last one leads to a floor that may not be there
-    const double highest = m_groundBox.getMax().z + std::ranges::max(rails.heights) + highestRiser;
+    double highest = m_groundBox.getMax().z + std::ranges::max(rails.heights) + highestRiser;
+    if (const BaseRailingAttr* type = rails.railing->getBaseRailingAttr(); type && rails.element == rails.railing)
+      for (int i = 0; i < type->getNumRails(); ++i)  // one body holds them all
+        highest = std::max(highest, m_groundBox.getMax().z + type->getRailHeight(i) + highestRiser);
     return std::ranges::any_of(rails.bodies, [&](const ShownBody& body) {
       return body.box.getMin().z < m_groundBox.getMin().z || body.box.getMax().z > highest;
     });
@@ -182,11 +198,11 @@ class RailingInspection {
   void inspectRails(const BaseRailing& railing, const Rails& rails) {
     constexpr double step = 0.2;
     if (rails.bodies.empty()) return report(*rails.element, {}, "a rail is not shown");
-    if (isOnStairs(railing) && reachesBeyondGround(rails))
+    if (isOnStairs(railing) && !hasHeightsGivenByUser(railing) && reachesBeyondGround(rails))
       report(*rails.element, rails.bodies[0].box.getMax(), "a rail reaches far above or below its stairs");
     const OwnerArr<GCurve> path = railing.getPath();
     // A hand rail lies on one side of the others, that on which there is more of it.
-    const double side = railing.isFlipped() ? 1 : -1, placed = side * railing.getPlacementOffset();
+    const double side = railing.isFlipped() ? 1 : -1, placed = side * findPlacement(railing);
     const auto countHits = [&](double offset) {
       return std::ranges::count_if(
           path, [&](const auto& curve) { return !findTops(rails, findPlace(*curve, 0.4, offset)).empty(); });
@@ -260,10 +276,11 @@ class RailingInspection {
       if (one.tops.empty() && one.position > betweenCorners.start && one.position < betweenCorners.end)
         return report(*rails.element, one.point, "there is a gap in a rail");
     const std::vector<std::vector<double>> shown = followAll(line.curve, samples, betweenCorners);
+    const bool hasHeightsOfHost = m_withHeightsOfRails && !hasHeightsGivenByUser(*rails.railing);
     for (const std::vector<double>& tops : shown) {
       const auto getPlace = [&](std::size_t i) { return atHeight(samples[i].point, tops[i]); };
       m_places.emplace_back(rails.railing, std::array{getPlace(samples.size() / 2), getPlace(samples.size() / 3)});
-      if (m_withHeightsOfRails) inspectHeights(line, samples, tops);
+      if (hasHeightsOfHost) inspectHeights(line, samples, tops);
     }
     if (!isRoundedAway && shown.size() < countRails(rails))
       report(*rails.element, samples[samples.size() / 2].point, "a rail does not follow the path of its railing");
@@ -313,6 +330,13 @@ class RailingInspection {
     return rails;
   }
 
+  // Where one stairs ends, another one may begin.
+  const Treads& findTreadsUnder(const BaseRailing& railing) const {
+    const StairsElement* stairs = railing.getHostingStairsElement();
+    const auto found = stairs ? m_treadsOfStairs.find(stairs->getId()) : m_treadsOfStairs.end();
+    return found == m_treadsOfStairs.end() ? m_treads : found->second;
+  }
+
   static RailHeights::Manner findManner(const BaseRailing& railing, double bend) {
     const auto* older = as<Stairs_Legacy>(railing.getHost());
     const StairsElement* stairs = railing.getHostingStairsElement();
@@ -356,8 +380,8 @@ class RailingInspection {
       // Between two flights without a well it stands on one of them, and nobody draws just on their line.
       constexpr double inside = 3e-4, byHand = 2.5e-3;
       for (const double aside : {inside, byHand, -byHand}) {
-        fault = RailHeights(m_treads, line.length, static_cast<int>(samples.size()), std::bind_front(baseAt, aside),
-                            findManner(*rails.railing, line.bend))
+        fault = RailHeights(findTreadsUnder(*rails.railing), line.length, static_cast<int>(samples.size()),
+                            std::bind_front(baseAt, aside), findManner(*rails.railing, line.bend))
                     .findFault([&](double z) { return isOnLevel(z); }, headroom, isAway);
         if (!fault) return;
       }
@@ -401,9 +425,9 @@ class RailingInspection {
       return hit && hit->z < point.z + headroom;
     });
   }
+  // Or at the foot or top of a stairs, which may lie beside its levels.
   bool isOnLevel(double z) const {
-    return std::ranges::any_of(m_document.all<Level>(),
-                               [&](const Level* level) { return std::abs(level->getElevation() - z) < tolerance; });
+    return std::ranges::any_of(m_floors, [&](double floor) { return std::abs(floor - z) < tolerance; });
   }
 
   void inspectFoot(const BaseRailing& railing, const ShownBody& baluster, const FamilySymbol& family) {
@@ -420,7 +444,9 @@ class RailingInspection {
     const auto fits = [&](const ShownBody::Hit& ground, const XYZ& aside) {
       const double z = ground.z + vecDot(atHeight(ground.normal, 0), aside) / ground.normal.z;
       if (std::abs(z - place.z) > tolerance) return false;
-      const double angle = square && square->asInteger() ? 0 : vecAngle(ground.normal, -foot->normal);
+      // It is cut along its path; a floor may slope aside from that.
+      const bool isCutToFit = !as<HostObj>(railing.getHost()) && !(square && square->asInteger());
+      const double angle = isCutToFit ? vecAngle(ground.normal, -foot->normal) : 0;
       leastAngle = std::min(leastAngle, angle);
       return angle <= steepestGap;
     };
@@ -455,6 +481,8 @@ class RailingInspection {
   std::vector<ShownBody> m_ground;
   Outline m_groundBox;
   Treads m_treads;
+  std::map<ElementId, Treads> m_treadsOfStairs;
+  std::vector<double> m_floors;
   std::set<std::tuple<ElementId, ElementId, std::string>> m_feet;
   std::vector<Rails> m_rails;
   std::vector<std::pair<const BaseRailing*, std::array<XYZ, 2>>> m_places;  // on the curves of all rails
@@ -462,6 +490,12 @@ class RailingInspection {
 };
 
 }  // namespace
+
+bool hasHeightsGivenByUser(const BaseRailing& railing) {
+  for (int i = 0; i < railing.getPath().count(); ++i)
+    if (railing.findRailCurveOverride(railing.getOverrideCurveElemId(i)) >= 0) return true;
+  return false;
+}
 
 std::string findRailingFaults(const ADocument& document, bool withHeightsOfRails) {
   return RailingInspection(document, withHeightsOfRails).run();

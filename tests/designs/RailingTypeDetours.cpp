@@ -158,7 +158,7 @@ std::vector<Detour> railingTypeDetours() {
       {"pattern of balusters", changePattern},
       {"baluster", changeBaluster},
       {"family of a baluster", changeBalusterFamily},
-      {"post", changePost},
+      {.name = "post", .prepare = changePost, .leavesGaps = true},
       {"number of plain rails", addRailToType},
       {"second hand rail", addSecondHandRail},
   };

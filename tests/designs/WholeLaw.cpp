@@ -65,12 +65,15 @@ class Inspection {
   void inspect(const StairsElement& stairs) {
     m_bodies.clear();
     m_overhang = 0;
+    double nosing = 0, riser = 0, lean = 0;
     for (ElementId id : stairs.getStairsRunsAndLandings()) {
       const auto& component = *m_document.get<StairsRunAndLanding>(id);
       if (const SolidShapePtr body = shapeOf(&component)) m_bodies.push_back(body);
-      const double lean = component.getStairsRiserIsSlanted() ? component.getNosingLength() : 0;
-      m_overhang = std::max(m_overhang, component.getNosingLength() + component.getRiserThickness() + lean);
+      nosing = std::max(nosing, component.getNosingLength());
+      riser = std::max(riser, component.getRiserThickness());
+      if (component.getStairsRiserIsSlanted()) lean = std::max(lean, component.getNosingLength());
     }
+    m_overhang = nosing + riser + lean;
     for (ElementId id : stairs.getStairsRunsAndLandings()) {
       const auto& component = *m_document.get<StairsRunAndLanding>(id);
       requireValid(component);
@@ -89,6 +92,7 @@ class Inspection {
   }
 
   void inspectTreads(const StairsRunAndLanding& component) {
+    if (!component.hasTread() && !component.hasMonolithicSupport()) return;
     if (const auto* landing = as<StairsLanding>(&component))
       return inspectTread(component, outlineOf({landing->getBoundaryCurves().get()}), landing->getBaseElevation());
     const auto& run = *as<StairsRun>(&component);
@@ -110,7 +114,10 @@ class Inspection {
     const double drop = component.getStairs()->getActualRiserHeight() * 0.4;
     for (const XYZ& point : pointsWithin(outline, m_overhang + 0.02)) {
       const XYZ above = atHeight(point, height + drop);
-      const double surface = std::min(depthBelow(shapeOf(&component), above), depthBelow(treads, above)) - drop;
+      double surface = std::min(depthBelow(shapeOf(&component), above), depthBelow(treads, above)) - drop;
+      // The end of a flight may lie in a notch of the landing.
+      if (surface > nearness)
+        for (const SolidShapePtr& body : m_bodies) surface = std::min(surface, depthBelow(body, above) - drop);
       if (std::abs(surface) > nearness) {
         fault(component) << "has no tread at " << show(atHeight(point, height)) << " but " << -surface << "\n";
         return;

@@ -1,0 +1,76 @@
+#include "designs/MidwayLaw.h"
+
+#include "Drumvel/Floor.h"
+#include "designs/Building.h"
+#include "designs/Outing.h"
+#include "designs/PlanLaw.h"
+#include "designs/RailingLaw.h"
+#include "designs/WholeLaw.h"
+#include "railing/element/BaseRailing.h"
+#include "stairs/run/StairsRun.h"
+
+namespace {
+
+struct Step {
+  const Detour* detour;
+  int choice;
+};
+
+struct Finding {
+  std::string diary, faults;
+};
+
+// One that somebody drew on a stairs stays where it is when that changes.
+bool standsByItself(const BaseRailing* railing) {
+  const Element* host = railing->getHost();
+  return host && !as<Floor>(host) && !railing->isRegisteredRailing();
+}
+
+bool isWithoutSteps(const StairsRun* run) { return !run->hasTread() && !run->hasMonolithicSupport(); }
+
+std::string findFaults(const ADocument& document) {
+  std::string faults = findGaps(document) + findPlanFaults(document) + findOlderPlanFaults(document);
+  if (std::ranges::none_of(document.all<BaseRailing>(), standsByItself) &&
+      std::ranges::none_of(document.all<StairsRun>(), isWithoutSteps))
+    faults += findRailingFaults(document);
+  return faults;
+}
+
+Finding walk(const Design& design, const ADocument& document, const std::vector<Step>& steps) {
+  Outing outing(design, document);
+  Finding finding{"after", {}};
+  for (const auto& [detour, choice] : steps) {
+    const std::optional<Change> change = outing.prepare(*detour, choice);
+    if (!change) continue;
+    try {
+      outing.carryOut(*detour, change->make);
+    } catch (const RefusedDesign&) {
+      continue;
+    }
+    finding.diary += std::string(" ") + detour->name + " (" + std::to_string(choice) + ")";
+  }
+  finding.faults = findFaults(outing.getDocument());
+  return finding;
+}
+
+}  // namespace
+
+std::string findFaultsMidway(const Design& design, const ADocument& document) {
+  std::vector<const Detour*> detours = Outing(design, document).findDetours();
+  std::erase_if(detours, [](const Detour* detour) { return detour->leavesGaps; });
+  Dice dice(static_cast<unsigned>(design.height * 1e6) + 2);
+  std::vector<Step> steps;
+  for (int i = 1 + dice.pick(4); i > 0; --i)
+    steps.push_back({detours[static_cast<std::size_t>(dice.pick(static_cast<int>(detours.size())))], dice.pick(1000)});
+  Finding finding = walk(design, document, steps);
+  // Only what it takes to see them.
+  for (std::size_t i = steps.size(); !finding.faults.empty() && i-- > 0;) {
+    std::vector<Step> fewer = steps;
+    fewer.erase(fewer.begin() + static_cast<std::ptrdiff_t>(i));
+    if (Finding same = walk(design, document, fewer); !same.faults.empty()) {
+      steps = std::move(fewer);
+      finding = std::move(same);
+    }
+  }
+  return finding.faults.empty() ? "" : finding.diary + ":\n" + finding.faults;
+}
