@@ -157,7 +157,8 @@ void StairsLanding::appendRiserShiftSteps(const RiserShift& shift, OwnerArr<Rege
 void StairsLanding::propagateStep(const Atom& fired, RegenStepRepository& repository, bool flag, int) {
   if (flag) return;
   const bool isElevation = fired.kind == AtomKind::parameter && fired.third == LandingParameter::baseElevation;
-  const bool isPlace = fired.kind == StairsComponentAtom::landingShape || fired.kind == StairsComponentAtom::sketch;
+  const bool isPlace = fired.kind == StairsComponentAtom::landingShape || fired.kind == StairsComponentAtom::sketch ||
+                       fired.kind == StairsComponentAtom::automaticLanding;
   if (isElevation || isPlace)
     offerStepsOfRuns(isPlace, repository);
   else if (fired.kind == LandingAtom::beingConverted)

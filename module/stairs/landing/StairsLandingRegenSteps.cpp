@@ -1,7 +1,9 @@
 #include "stairs/landing/StairsLandingRegenSteps.h"
 
+#include "Tarvek/Vectors.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/FailureMessage.h"
+#include "curves/DrawnCurves.h"
 #include "frame/AscendraFailures.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
@@ -10,6 +12,7 @@
 #include "stairs/component/StairJoinUtils.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
+#include "stairs/landing/DrivingRuns.h"
 #include "stairs/landing/StairsAutomaticLandingCell.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/run/StairsRun.h"
@@ -145,10 +148,42 @@ static bool isTooShallowLevelLanding(const StairsLanding& landing, const StairsA
          landing.getMinimalJoinedRunWidthForUShape() - almostZero > pntLineDist(inner->getEnd(0), *outer);
 }
 
+// From where the run ends to the nearest edge across its way.
+static XYZ findWayToEdge(const DrivingRun& joined, const CurveLoop& outline) {
+  XYZ nearest(HUGE_VAL, 0, 0);
+  const auto run = joined.read();
+  if (!run) return nearest;
+  const double param = joined.end == RunEnd::ET_RunEnd;
+  const XYZ end = atHeight(run->centerLine->evaluate(param, true), outline.first()->getEnd(0).z);
+  const XYZ ahead = run->centerLine->unitTangent(param, true);
+  for (const auto& edge : outline.getCurveArray()) {
+    const auto* line = as<GLine>(edge.get());
+    if (!line || std::abs(vecDot(line->getDirVec(), ahead)) > greatestDrawnAngle) continue;
+    const XYZ way = line->closestPoint(end, true).point - end;
+    if (vecLength(way) < vecLength(nearest)) nearest = way;
+  }
+  return nearest;
+}
+
+// A landing lies between its first two runs. Any further one that ended at its old outline comes along with the edge.
+static void takeFurtherRunsAlong(StairsLanding& landing, const CurveLoop& before, const CurveLoop& after) {
+  constexpr int numDrivingRuns = 2;
+  int i = 0;
+  for (StairsLogicJoin& join : landing.getLogicJoinInfoFW().getAllJoinsFW()) {
+    if (i++ < numDrivingRuns) continue;
+    const DrivingRun further{landing.getOther<StairsRun>(join.getPeerElementId()), join.getPeerJoinEndType()};
+    if (!further.run || vecLength(findWayToEdge(further, before)) > drawingTolerance) continue;
+    const XYZ way = findWayToEdge(further, after);
+    if (vecLength(way) > drawingTolerance && vecLength(way) < HUGE_VAL)
+      join.getJoinLineRefFW().transform({.origin = way});
+  }
+}
+
 void AutomaticLandingLayoutStep::work(StairsLanding& landing) {
   if (landing.isBeingConvertedToSketched()) return;  // with the shape that it has
 
   StairsAutomaticLandingCell& cell = *landing.getAutomaticLandingCellForWrite();
+  const Owner<CurveLoop> before = cell.getLandingBoundaries();
   Err result = cell.layOut();
   const bool hasMiddleLines = cell.isUShape() && cell.getUShapeInnerMiddleLine() && cell.getUShapeOuterMiddleLine();
   if (hasMiddleLines && landing.isLevelLanding() &&
@@ -158,6 +193,8 @@ void AutomaticLandingLayoutStep::work(StairsLanding& landing) {
   }
   if (result == ErrCode::ok) {
     for (StairsLogicJoin& join : landing.getLogicJoinInfoFW().getAllJoinsFW()) join.resetJoinLineRef();
+    if (const Owner<CurveLoop> after = cell.getLandingBoundaries(); before && after)
+      takeFurtherRunsAlong(landing, *before, *after);
   } else if (ADocument* document = landing.getDocument()) {
     auto failure = makeOwner<FailureMessage>(AscendraFailures::StairsAutomaticLandingLayoutFailure, landing.getId());
     failure->addResolution(FailureResolutionType::DeleteElements, makeOwner<DeleteElements>(landing.getId()));

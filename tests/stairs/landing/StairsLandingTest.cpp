@@ -614,4 +614,20 @@ TEST_F(LandingTest, IsStoredWithItsShape) {
   EXPECT_EQ(same->getOriginCurveIdxInLoop(same->getConnectedBdryCurveTag(lower->getId(), true)),
             landing.getOriginCurveIdxInLoop(landing.getConnectedBdryCurveTag(lower->getId(), true)));
 }
+
+TEST_F(LandingTest, TheOtherArmOfABranchStaysAtItWhenTheLowerRunGetsAnotherWidth) {
+  lower = &addRun({0, 0, 0}, {7, 0, 0});
+  upper = &addRun({9, 2, 4}, {9, 7, 4});
+  landingBetween(*lower, *upper);
+  const StairsRun& arm = addRun({9, -1.5, 4}, {9, -6.5, 4});
+  for (const double width : {4., 2.5, 3.}) {
+    edit([&] { lower->setActualRunWidthForAPI(width); });
+    EXPECT_EQ(arm.getConnections().count(), 1);
+    EXPECT_LT(vecLength2d(arm.getStairsPath2D()->first()->getEnd(0) - XYZ(9, -width / 2, 0)), 1e-9) << width;
+  }
+  edit([&] {
+    EXPECT_NE(transformElements(document, {arm.getId()}, {.origin = {0, -1, 0}}), ErrCode::ok)
+        << "it leaves the landing";
+  });
+}
 }  // namespace
