@@ -52,6 +52,7 @@ void findFootOnSide(const XYZ& point, const SideAtCutLine& side, int sign, const
       Foot foot;
       foot.point = curve.evaluate(share, true);
       foot.point.z += std::clamp(point.z - foot.point.z, 0., share < 1 ? 0 : riseBehind);
+      foot.point.z = std::min(foot.point.z, side.getTop());
       foot.sign = sign;
       foot.side = &side;
       foot.way = side.getWayTo(i, share);
@@ -85,14 +86,15 @@ bool crossesOddly(const XYZ& from, const XYZ& to, const CurveLoop& line) {
 
 }  // namespace
 
-std::optional<SideAtCutLine> SideAtCutLine::create(const CurveLoop& cutLine, const CurveLoopPair& side) {
+std::optional<SideAtCutLine> SideAtCutLine::create(const CurveLoop& cutLine, const CurveLoopPair& side, double top) {
   const auto crossing = intersectLoopWithLoopPair(cutLine, side, true, !side.isValid() || !side.first->isOpen());
   if (!crossing) return {};
   const CurveLoopPosition& at = crossing->on3DLoop;
-  return SideAtCutLine(CurveLoopPair(side), at.curveIndex, at.getCurve()->normalisedParam(at.param));
+  return SideAtCutLine(CurveLoopPair(side), at.curveIndex, at.getCurve()->normalisedParam(at.param), top);
 }
 
-SideAtCutLine::SideAtCutLine(CurveLoopPair side, int markedCurve, double markedShare) : m_side(std::move(side)) {
+SideAtCutLine::SideAtCutLine(CurveLoopPair side, int markedCurve, double markedShare, double top)
+    : m_side(std::move(side)), m_top(top) {
   m_mark = m_side.second->getCurve(markedCurve)->evaluate(markedShare, true);
   m_upwards = asUnitOrZero(getMeanUpwardsAt(*m_side.second, markedCurve, markedShare));
   for (double way = 0; const Owner<GCurve>& curve : m_side.first->getCurveArray())

@@ -1,16 +1,20 @@
 #pragma once
+#include <cmath>
 #include <span>
 
 #include "curves/CurveLoopPair.h"
 
-// A side of a run, and how far along it a cut line crosses it.
+// A side of a run, and how far along it a cut line crosses it. The run lies no higher than its top, though beside a
+// last tread the side climbs on.
 class SideAtCutLine {
  public:
   // None when the line misses the side. Of several crossings the one nearest to its height counts.
-  static std::optional<SideAtCutLine> create(const CurveLoop& cutLine, const CurveLoopPair& side);
-  SideAtCutLine(CurveLoopPair side, int markedCurve, double markedShare);
+  static std::optional<SideAtCutLine> create(const CurveLoop& cutLine, const CurveLoopPair& side,
+                                             double top = HUGE_VAL);
+  SideAtCutLine(CurveLoopPair side, int markedCurve, double markedShare, double top = HUGE_VAL);
 
   const CurveLoopPair& getSide() const { return m_side; }
+  double getTop() const { return m_top; }
   const XYZ& getMark() const { return m_mark; }
   const XYZ& getUpwardsAtMark() const { return m_upwards; }  // level; in a corner midway
   double getWayToMark() const { return m_wayToMark; }
@@ -20,7 +24,7 @@ class SideAtCutLine {
   CurveLoopPair m_side;
   std::vector<double> m_ways;  // to the start of each curve
   XYZ m_mark, m_upwards;
-  double m_wayToMark;
+  double m_wayToMark, m_top;
 };
 
 // Where a place beside a run lies against a cut line across it.

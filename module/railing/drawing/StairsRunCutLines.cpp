@@ -41,7 +41,7 @@ StairsRunCutLines::StairsRunCutLines(const StairsRun& run, const StairsCutMarkIn
     line.extended->prepend(makeOwner<GLine>(right + findWayOut(geometry.getRightOuterBoundary()), right));
     line.extended->append(makeOwner<GLine>(left, left - findWayOut(geometry.getLeftOuterBoundary())));
     for (const int side : {0, 1})
-      if (auto atLine = SideAtCutLine::create(*cutLine, geometry.getBoundary(side)))
+      if (auto atLine = SideAtCutLine::create(*cutLine, geometry.getBoundary(side), run.getTopElevation()))
         line.sides.push_back(std::move(*atLine));
       else
         warn("Invalid cut result!");
@@ -56,7 +56,7 @@ StairsPartBesideCut::StairsPartBesideCut(const StairsRunAndLanding& part, double
   const auto addSide = [&](const CurveLoop* plan, const CurveLoop* spatial) {
     if (!plan || !spatial) return;
     CurveLoopPair side(plan->copy(), spatial->copy());
-    if (side.hasLength()) sides.emplace_back(std::move(side), 0, 0.);
+    if (side.hasLength()) sides.emplace_back(std::move(side), 0, 0., part.getTopElevation());
   };
   if (const auto* run = as<StairsRun>(&part)) {
     addSide(run->getLeftBoundary2D(), run->getLeftBoundary3D());

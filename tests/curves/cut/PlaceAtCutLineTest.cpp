@@ -86,6 +86,18 @@ TEST(PlaceAtCutLine, LiesOutsideBeyondASharpCornerAndInsideBehindOneThatTurnsBac
   }
 }
 
+// A flight ends with a tread, and the next one turns back right beside it, with a tread as high.
+TEST(PlaceAtCutLine, BelongsToTheRunOnWhoseLastTreadItLies) {
+  const std::vector<SideAtCutLine> lower{{pairOf({{0, 0, 0}, {10, 0, 5}}), 0, 0., 4.5}},
+      upper{{pairOf({{10, 0, 4.5}, {0, 0, 9.5}}), 0, 0., 9}};
+  for (const double x : {9.1, 9.4, 9.6, 9.9}) {
+    const XYZ point(x, 0, 4.5);
+    EXPECT_TRUE(
+        findPlaceAtCutLine(point, lower, CurveLoop()).isNearerThan(findPlaceAtCutLine(point, upper, CurveLoop())))
+        << x;
+  }
+}
+
 // There the side climbs from 2 to 4, and every riser begins.
 TEST(PlaceAtCutLine, IsToldWhereStepsTurnAboutAPost) {
   CurveLoopPair side = pairOf({{0, 0, 0}, {4, 0, 2}});
