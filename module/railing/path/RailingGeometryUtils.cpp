@@ -30,11 +30,11 @@ void RailingGeometryUtils::collectLoopIntersectionParams(CurveParams& params, co
 }
 
 namespace {
-// One that leads rather along the plane than through it, as a rail past a short piece, would meet it far away. A corner
-// of 45 degrees is no hair beside the limit.
+// One that leads rather along the plane than through it, as a rail past a short piece, would meet it far away, and the
+// other side of a spiral comes back through it. A corner of 45 degrees is no hair beside the limit.
 bool leadsThrough(const Plane& plane, const GCurve& curve, double param) {
   const XYZ along = asUnitOrZero(atHeight(curve.unitTangent(param), 0));
-  return std::abs(vecDot(along, plane.getNorm())) > 0.6;
+  return vecDot(along, plane.getNorm()) > 0.6;
 }
 
 std::vector<double> findPlaneCutParams(const Plane& plane, const GCurve& curve, bool withinBounds) {

@@ -147,15 +147,17 @@ TEST(RailingSweepSegment, AHelixOfMoreThanHalfATurnIsOffsetLengthenedAndCut) {
   RailingSweepSegment segment(&flat);
   segment.acquireOneSegmentProjectionData(
       makeOwner<RailingSweepSegment::Piece>(GCylindricalHelix::create({}, {1, 0, 0}, zAxis, 4, 2, 0, 6)));
+  const auto findHeightAt = [&](double angle) {
+    XYZ point = segment.getFlatCurve()->evaluate(angle), direction;
+    const Plane across(point, segment.getFlatCurve()->unitTangent(angle));
+    return segment.getCutPointEvaluatedParams(&across, point, direction) ? point.z : -1;
+  };
+  EXPECT_NEAR(findHeightAt(6.1), 12.2, 1e-7);  // beside a corner a baluster may stand past the end
   ASSERT_EQ(segment.offset(1), 0);
   segment.boundSegment(4, 6.5);
   EXPECT_LT(vecDist(segment.getEndPoint(0), {5 * std::cos(4), 5 * std::sin(4), 8}), 1e-7);
   EXPECT_NEAR(segment.getEndElevation(1), 13, 1e-7);
-
-  XYZ point = segment.getFlatCurve()->evaluate(5), direction;
-  const Plane across(point, segment.getFlatCurve()->unitTangent(5));
-  ASSERT_TRUE(segment.getCutPointEvaluatedParams(&across, point, direction));
-  EXPECT_NEAR(point.z, 10, 1e-7);
+  EXPECT_NEAR(findHeightAt(5), 10, 1e-7);
 }
 
 // A piece of a path that the mitres of the rail use up has only its neighbours, which turn off there.
