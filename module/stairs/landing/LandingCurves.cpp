@@ -124,8 +124,12 @@ std::vector<std::pair<const GCurve*, const GCurve*>> pairNearest(const std::vect
 }
 
 bool isSoundBoundary(const CurveLoop& loop) {
-  for (const auto& curve : loop.getCurveArray())
-    if (curve->isTooShort()) return false;
+  for (int i = 0; i < loop.numCurves(); ++i) {
+    if (loop.getCurve(i)->isTooShort()) return false;
+    // Flights that lie on each other end on one line, though it may be drawn as two.
+    for (int k = 0; k < i; ++k)
+      if (!findDrawnOverlaps(*loop.getCurve(k), *loop.getCurve(i)).empty()) return false;
+  }
   OwnerArr<CurveLoop> loops;
   loops.append(loop.copy());
   return !checkAndFlipCurveLoops(loops);

@@ -241,6 +241,8 @@ TEST(LandingCurves, Refused) {
       {"the next run starts behind the end of the first", arriving(), straightRun({0, -3, 0}, {0, 9, 0}, 4)},
       {"the path leaves the run backwards", arriving(), straightRun({-6, -3, 0}, {-9, -3, 0}, 4)},
       {"the runs lie on each other", arriving(), straightRun({1, 0, 0}, {1, -9, 0}, 4)},
+      {"they do, and end a hair apart", arriving(), straightRun({3.7, 0.001, 0}, {3.7, -9, 0}, 4)},
+      {"they do, a hair askew", arriving(), straightRun({-3.7, -0.0001, 0}, {-3.6999, -9, 0}, 4)},
       {"the inner edge has no radius", curvedRun(2, -60, 0, 4), curvedRun(2, 90, 150, 4)},
       {"no way left on the circle", curvedRun(10, -60, 0, 4), curvedRun(10, 0, 60, 4)},
       {"the outer line lies behind the inner one",
