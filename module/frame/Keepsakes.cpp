@@ -65,3 +65,9 @@ void NamedByKeepsake::giveTo(Element& element) const {
   if (auto* group = document.get<ElementGroup>(m_groupId))
     group->getGroupHelperForWrite()->addMembers(&document, {element.getId()});
 }
+
+bool NamedByKeepsake::leaveToOriginal(const ADocument& document) {
+  const bool hasGroup = document.getElement(m_groupId);
+  if (hasGroup) m_groupId = invalidElementId;
+  return std::erase_if(m_looks, [&](const LookInView& look) { return document.getElement(look.m_viewId); }) || hasGroup;
+}

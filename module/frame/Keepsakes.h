@@ -28,6 +28,9 @@ struct NamedByKeepsake {
   bool isEmpty() const { return m_looks.empty() && !m_groupId.isValid(); }
   void takeFrom(Element& element);
   void giveTo(Element& element) const;
+  // In a copy, before the others are in the document: only views and groups that are copied too name it. Answers
+  // whether there were others.
+  bool leaveToOriginal(const ADocument& document);
 
   Arr<LookInView> m_looks;
   ElementId m_groupId;
@@ -62,7 +65,12 @@ class KeepsakesCell : public Cell {
       if (const auto id = *static_cast<const ElementId*>(value); weak && id.isValid()) weak->insert(id);
     });
   }
-  void updateForDeletion(UpdateForDeletionArgs*, const ElementIdPredicate& isDeleted, ADocument*) override {
+  // A copy is asked with arguments.
+  void updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
+                         ADocument* document) override {
+    if (args)
+      visitValues(*this, NamedByKeepsake::s_GetARunTimeClass(),
+                  [&](void* value) { return static_cast<NamedByKeepsake*>(value)->leaveToOriginal(*document); });
     visitValues(*this, ElementId::s_GetARunTimeClass(), [&](void* value) {
       auto& id = *static_cast<ElementId*>(value);
       return id.isValid() && isDeleted(id) && changeField(id, invalidElementId);

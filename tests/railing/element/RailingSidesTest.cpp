@@ -1,4 +1,5 @@
 #include "RailingsOnStairs.h"
+#include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/ElementGroup.h"
 #include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/ParamBindings.h"
@@ -237,6 +238,45 @@ TEST(RailingSides, ComeBackWithWhatNamedThemByTheirIds) {
     house.editInMode([&] { document.deleteElementAndChildren(house.runs[1 - gone]); });
     house.edit([&] { document.deleteElementAndChildren(house.railing(0).getId()); });
     EXPECT_TRUE(document.all<IndependentTag>().empty()) << "none returns";
+  }
+}
+
+// Those of a copy that is made meanwhile. It is grouped only if the group is copied.
+TEST(RailingSides, ComeBackInACopyWithoutWhatNamedThoseOfTheOriginal) {
+  for (const bool copiesGroup : {false, true}) {
+    HouseWithRailings house(lowTurn);
+    ADocument& document = house.document;
+    ElementId plan, group;
+    house.edit([&] {
+      plan = document.addElement(makeOwner<DBViewPlan>(&document, house.ground));
+      ElementIdSet grouped;
+      for (const BaseRailing* railing : house.railings()) {
+        grouped.insert(railing->getId());
+        document.get<DBView>(plan)->setElementHidden(railing->getId(), true);
+      }
+      group = ElementGroup::create(&document, grouped)->getId();
+    });
+    const Owner<CurveLoop> path = house.run(1).getStairsPath();
+    const double bottom = house.run(1).getBottomElevation();
+    const XYZ way(30, 0, 0), from = atHeight(path->first()->getEnd(0), bottom) + way,
+                             to = atHeight(path->last()->getEnd(1), bottom) + way;
+    house.editInMode([&] { document.deleteElementAndChildren(house.runs[1]); });
+    ElementIdSet copied{house.stairsId};
+    if (copiesGroup) copied.insert(group);
+    crs::Map<ElementId, ElementId> copies;
+    house.edit([&] { EXPECT_EQ(pasteElements(&document, copied, {.origin = way}, copies), ErrCode::ok); });
+    house.stairsId = copies[house.stairsId];
+    house.editInMode([&] {
+      const GLine line(from, to);
+      StairsRun::createStraightRun(&document, house.stairsId, &line, StairsRunLocationPathJustification::Center);
+    });
+    ASSERT_EQ(house.stairs().getRegisteredRailings().count(), 2);
+    for (const ElementId id : house.stairs().getRegisteredRailings()) {
+      EXPECT_FALSE(document.get<DBView>(plan)->isElementHidden(id));
+      const ElementGroup* itsGroup = document.get<BaseRailing>(id)->getElementGroup();
+      EXPECT_EQ(itsGroup ? itsGroup->getId() : invalidElementId, copiesGroup ? copies[group] : invalidElementId);
+    }
+    EXPECT_EQ(findFaults(document), "");
   }
 }
 
