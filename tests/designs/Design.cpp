@@ -80,6 +80,8 @@ void tell(std::ostream& text, const Flight& flight) {
     text << ", turns " << (flight.turnsLeft ? "left" : "right");
   if (flight.bend > 0) text << " by " << inDegrees(flight.bend) << " degrees";
   if (flight.radius > 0) text << ", radius " << flight.radius;
+  if (flight.leadIn + flight.leadOut > 0)
+    text << " after " << flight.leadIn << " and before " << flight.leadOut << " straight on";
   if (flight.numWinders > 0) text << ", " << flight.numWinders << " winders about a post";
   if (flight.skew != 0) text << ", risers aslant by " << flight.skew;
   if (flight.hollow != 0) text << ", risers bent by " << flight.hollow;

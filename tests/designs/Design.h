@@ -55,6 +55,7 @@ struct Flight {
   bool isPlacedByTop = false;    // a winder, whose start and heading are those of its last riser line
   int movedRiser = -1;           // of an older one: the user moved this riser line up the flight, by hand
   double movedBy = 0;
+  double leadIn = 0, leadOut = 0;     // the straight parts of a drawn round one, before its arc and behind it
   std::vector<OutlinePiece> landing;  // the drawn landing that leads to it; none: the system lays one out
   bool isOtherArm = false;            // it leads on from the same landing as the flight before it
 

@@ -10,9 +10,15 @@ CurveLoop drawBeside(const Flight& flight, const std::function<double(double alo
   const double side = flight.turnsLeft ? 1 : -1;
   CurveLoop line;
   if (flight.radius > 0) {
-    const XYZ outwards = left * -side, centre = flight.start - outwards * flight.radius;
-    line.append(
-        makeOwner<GArc>(centre, flight.radius - side * distance(0), outwards, ahead, 0, flight.length / flight.radius));
+    const XYZ from = flight.start + left * distance(0), outwards = left * -side,
+              centre = flight.start + ahead * flight.leadIn - outwards * flight.radius;
+    if (flight.leadIn > 0) line.append(makeOwner<GLine>(from, from + ahead * flight.leadIn));
+    line.append(makeOwner<GArc>(centre, flight.radius - side * distance(0), outwards, ahead, 0,
+                                (flight.length - flight.leadIn - flight.leadOut) / flight.radius));
+    if (flight.leadOut > 0) {
+      const XYZ top = line.last()->getEnd(1);
+      line.append(makeOwner<GLine>(top, top + line.last()->unitTangent(1, true) * flight.leadOut));
+    }
     return line;
   }
   const double half = flight.length / 2;
@@ -31,16 +37,14 @@ CurveLoop drawBeside(const Flight& flight, const std::function<double(double alo
   return line;
 }
 
-XYZ pointAt(const CurveLoop& line, double share) {
+// On a line beside the path, next to the place that is such a share of the way along this.
+XYZ pointBeside(const CurveLoop& path, double share, const CurveLoop& line) {
   double rest = 0;
-  for (const Owner<GCurve>& curve : line.getCurveArray()) rest += share * curve->approxLength();
-  for (const Owner<GCurve>& curve : line.getCurveArray()) {
-    const double length = curve->approxLength();
-    if (rest <= length || &curve == &line.getCurveArray().back())
-      return curve->evaluate(std::min(1., rest / length), true);
-    rest -= length;
-  }
-  return {};
+  for (const Owner<GCurve>& curve : path.getCurveArray()) rest += share * curve->approxLength();
+  int i = 0;
+  while (i + 1 < path.numCurves() && rest > path.getCurveArray()[i]->approxLength())
+    rest -= path.getCurveArray()[i++]->approxLength();
+  return line.getCurveArray()[i]->evaluate(std::min(1., rest / path.getCurveArray()[i]->approxLength()), true);
 }
 
 CurveLoop drawLoop(const CurveLoop& loop, const Place& place) {
@@ -96,7 +100,7 @@ FlightLines drawAlongPath(const Flight& flight) {
   lines.path.move(ahead * flight.hollow);  // from riser to riser
   for (int i = 0; i < flight.numRisers; ++i) {
     const double share = i / (flight.numRisers - 1.) + (i == flight.movedRiser ? flight.movedBy / flight.length : 0);
-    const XYZ left = pointAt(lines.left, share), right = pointAt(lines.right, share);
+    const XYZ left = pointBeside(lines.path, share, lines.left), right = pointBeside(lines.path, share, lines.right);
     if (flight.hollow > 0)
       lines.risers.append(GArc::create3PntArc(left, (left + right) / 2 + ahead * flight.hollow, right));
     else

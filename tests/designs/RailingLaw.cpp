@@ -337,6 +337,14 @@ class RailingInspection {
     return found == m_treadsOfStairs.end() ? m_treads : found->second;
   }
 
+  // The treads of a drawn flight are as deep along each wall only until this bends.
+  static bool goesOnRound(const StairsRun& run) {
+    const CurveLoop* side = run.isSketchedRun() ? run.getLeftBoundary2D() : nullptr;
+    return side && std::ranges::any_of(side->getCurveArray(), [&](const Owner<GCurve>& curve) {
+             return curve->curveType() != side->first()->curveType();
+           });
+  }
+
   static RailHeights::Manner findManner(const BaseRailing& railing, double bend) {
     const auto* older = as<Stairs_Legacy>(railing.getHost());
     const StairsElement* stairs = railing.getHostingStairsElement();
@@ -347,7 +355,9 @@ class RailingInspection {
             .depthOfFaces = run && !run->hasTread() ? run->getNosingLength() : 0,
             .mayRest =
                 older ? older->isARamp() || older->getNumRuns() > 1 : !stairs || !stairs->getStairsLandings().empty(),
-            .isWound = run && runs.size() == 1 && run->isWinderRun()};
+            .isWound = (run && runs.size() == 1 && run->isWinderRun()) || std::ranges::any_of(runs, [&](ElementId id) {
+                         return goesOnRound(*railing.getOther<StairsRun>(id));
+                       })};
   }
 
   void inspectHeights(const Line& line, const Samples& samples, const std::vector<double>& tops) {

@@ -389,6 +389,15 @@ void drawCurved(Design& design, Dice& dice) {
   flight.radius = std::max(flight.width / 2 + dice.metres(0.5, 4), flight.length / 5);  // lines do not cross
 }
 
+// Its walls are straight before the arc, behind it or on both sides.
+void drawStraightAndRound(Design& design, Dice& dice) {
+  drawCurved(design, dice);
+  Flight& flight = design.flights[0];
+  const int parts = 1 + dice.pick(3);
+  if (parts & 1) flight.leadIn = flight.length * dice.between(0.2, 0.4);
+  if (parts & 2) flight.leadOut = flight.length * dice.between(0.2, 0.4);
+}
+
 // -- Railings
 
 void drawTwoBalusters(Design& design, Dice& dice) {
@@ -572,6 +581,7 @@ const std::vector<Shape>& allShapes() {
       {"aside", drawAside},
       {"round well", drawRoundWell},
       {"branched", drawBranched},
+      {"straight and round", drawStraightAndRound},
   };
   return shapes;
 }
