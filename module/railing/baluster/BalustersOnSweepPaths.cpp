@@ -71,11 +71,17 @@ Err BalustersOnSweepPaths::findStanding(const BalusterPlace& place, const Family
           std::min(std::abs(std::tan(foot.angle)) * stairs->getTreadDepth() / 2, farthest * stairs->getRiserHeight());
       heights.start = std::min(heights.start, foot.elevation - below);
     }
-    const SurfaceHeight onHost =
-        askHost([&](const Geometry* solids) {
-          return m_host->getBalusterElevationAtPoint(bottom.point, bottom.direction, foot.angle, heights, solids);
-        }).value_or(SurfaceHeight{besideHost, 0});
-    if (onHost.elevation < top.point.z - almostZero) foot = onHost;
+    const auto findFoot = [&](const XYZ& direction, double angle) {
+      return askHost([&](const Geometry* solids) {
+        return m_host->getBalusterElevationAtPoint(bottom.point, direction, angle, heights, solids);
+      });
+    };
+    std::optional<SurfaceHeight> onHost = findFoot(bottom.direction, foot.angle);
+    // A corner is the end of both its sides.
+    if (!onHost && place.following)
+      onHost = findFoot(-m_bottom.getSegment(*place.following)->getFlatCurve()->unitTangent(0, true), 0);
+    if (!onHost) onHost = {besideHost, 0};
+    if (onHost->elevation < top.point.z - almostZero) foot = *onHost;
   }
   foot.elevation += baluster.getBaseOffset();
 

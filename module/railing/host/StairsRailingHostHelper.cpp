@@ -1,5 +1,7 @@
 #include "railing/host/StairsRailingHostHelper.h"
 
+#include <functional>
+
 #include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 #include "layout/StairsContourLoop.h"
@@ -23,40 +25,46 @@ OwnerArr<StairsContourLoop> refuseContours() {
 // What bodies fill on an upright line. Those that touch, as stringers do where they meet, count as one.
 struct FilledStretch {
   double bottom;
-  std::optional<SurfaceHeight> top = {};  // none where all slope against the path
+  std::optional<SurfaceHeight> top = {};  // none where no upper face can bear the baluster
 };
+using Bears = std::function<bool(const VerticalHit& face)>;
 
-// From above. The slope is that of the path.
+// What slopes against the path is the stringer of another flight, which may hide that of its own one in a narrow well.
+Bears climbsAlong(const XYZ& direction, double slope) {
+  return [=](const VerticalHit& face) { return face.along(direction).angle * slope > -drawingTolerance; };
+}
+bool isAnyFace(const VerticalHit&) { return true; }
+bool facesStraightUp(const VerticalHit& face) { return face.normal.z > 1 - almostZero; }
+
+// From above.
 std::vector<FilledStretch> findFilledStretches(const Geometry& geometry, const XYZ& point, const XYZ& direction,
-                                               double slope, const Interval& heights) {
+                                               const Bears& bears, const Interval& heights) {
   std::vector<FilledStretch> stretches;
   bool isWithin = false;
   for (double from = heights.end;
        const auto hit = castVerticalRay(geometry, atHeight(point, from), false, direction);) {
     if (hit->elevation < heights.start) break;
-    const SurfaceHeight face = hit->along(direction);
     if (hit->looksUp()) {
       if (!isWithin) stretches.push_back({heights.start});
-      if (!stretches.back().top && face.angle * slope > -drawingTolerance) stretches.back().top = face;
+      if (!stretches.back().top && bears(*hit)) stretches.back().top = hit->along(direction);
     } else if (!stretches.empty()) {
-      stretches.back().bottom = face.elevation;
+      stretches.back().bottom = hit->elevation;
     }
     isWithin = hit->looksUp();
-    from = face.elevation - 2 * drawingTolerance;
+    from = hit->elevation - 2 * drawingTolerance;
   }
   return stretches;
 }
 
-// The top of the bodies at the point or, when there are none, of the nearest ones. What slopes against the path is the
-// stringer of another flight, which may hide that of its own one in a narrow well.
-std::optional<SurfaceHeight> findFoot(const Geometry* geometry, const XYZ& point, const XYZ& direction, double slope,
-                                      double reach, double depth, bool mayLieUnderBodies) {
+// The top of the bodies at the point or, when there are none, of the nearest ones, which may begin so far above it.
+std::optional<SurfaceHeight> findFoot(const Geometry* geometry, const XYZ& point, const XYZ& direction,
+                                      const Bears& bears, double reach, double depth, double highestBottom) {
   if (!geometry) return {};
   std::optional<SurfaceHeight> foot;
   double least = HUGE_VAL;
   for (const auto& [bottom, top] :
-       findFilledStretches(*geometry, point, direction, slope, {point.z - depth, point.z + reach})) {
-    if (!top || (bottom > point.z && !mayLieUnderBodies)) continue;
+       findFilledStretches(*geometry, point, direction, bears, {point.z - depth, point.z + reach})) {
+    if (!top || bottom > point.z + highestBottom) continue;
     const double distance = std::max({0., bottom - point.z, point.z - top->elevation});
     if (distance < least) foot = top;
     least = std::min(least, distance);
@@ -147,7 +155,7 @@ std::optional<SurfaceHeight> StairsRailingHostHelper::getHostElevationAtPoint(co
   if (found)
     found->angle = getSlopeAngleAlong(direction, point, *found);
   else
-    found = findFoot(hostGeometry, point, direction, 0, length, riser, isWhole);
+    found = findFoot(hostGeometry, point, direction, isAnyFace, length, riser, isWhole ? length : 0);
   if (found) found->elevation += lowerLimit - point.z;
   return found;
 }
@@ -163,21 +171,22 @@ std::optional<SurfaceHeight> StairsRailingHostHelper::getBalusterElevationAtPoin
   if (const auto tread = getStairsHeightAtPoint(point, window)) return tread;
   if (!hostGeometry) return {};
   const bool isComponentStairs = isComponentStairsHost(*this);
-  if (const auto foot = findFoot(hostGeometry, point, direction, angle, farthestFoot,
-                                 isComponentStairs ? farthestFoot : riser, isComponentStairs))
+  if (const auto foot = findFoot(hostGeometry, point, direction, climbsAlong(direction, angle), farthestFoot,
+                                 isComponentStairs ? farthestFoot : riser, isComponentStairs ? farthestFoot : 0))
     return foot;
-  // At a sharp corner the next flight's may be all that lies there.
-  if (const auto foot = findFoot(hostGeometry, point, direction, 0, riser, riser, isComponentStairs)) return foot;
+  // Within a sharp corner the next flight's may be all that lies there.
+  const double highestBottom = isComponentStairs ? riser : 0;
+  if (const auto foot = findFoot(hostGeometry, point, direction, isAnyFace, farthestFoot, riser, highestBottom))
+    return foot;
   // The path climbs from the floor to the first nosing over one tread. The stringer may begin on the way.
   double floor = 0;
   if (isComponentStairs && !getStairsElement()->getTopAndBottomComp(nullptr, nullptr, nullptr, &floor) &&
       point.z > floor && point.z < floor + riser)
     return SurfaceHeight{floor};
-  // At the outer corner of a landing its stringer may end before the post.
+  // At the outer corner of a landing its level stringer may end before the post.
   const double width = std::max(getStringerWidth(true).value_or(0), getStringerWidth(false).value_or(0));
   const XYZ behind = point - asUnitOrZero(atHeight(direction, 0)) * width;
-  const auto foot = findFoot(hostGeometry, behind, direction, 0, farthestFoot, riser, isComponentStairs);
-  return foot && foot->angle == 0 ? foot : std::nullopt;
+  return findFoot(hostGeometry, behind, direction, facesStraightUp, farthestFoot, riser, highestBottom);
 }
 
 bool isCurveOnStairsComponent(const Element* component, const GCurve* curve) {

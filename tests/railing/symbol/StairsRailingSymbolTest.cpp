@@ -243,8 +243,8 @@ TEST_F(ShapedRailingSymbolTest, APostBesideTheEndOfALandingStandsOnTheFlightTher
   EXPECT_EQ(feet, "(0,0,0.5)");
 }
 
-// Its sides have stringers, but not the short edges beside the next flight.
-TEST_F(ShapedRailingSymbolTest, PostsAtTheEndOfAWideLandingStandAsHighAsItsStringers) {
+// Its sides have stringers, but not the short edges beside the flights.
+TEST_F(ShapedRailingSymbolTest, PostsAtTheCornersOfAWideLandingStandAsHighAsItsStringers) {
   const double landing = addRun({0, 0, 0}, {4, 0, 0}).getTopElevation();
   addRun({8, 0, landing}, {14, 0, landing});
   const CurveLoop outline = closedPolyline({{4, -1.65, 0}, {8, -1.65, 0}, {8, 1.65, 0}, {4, 1.65, 0}});
@@ -254,13 +254,35 @@ TEST_F(ShapedRailingSymbolTest, PostsAtTheEndOfAWideLandingStandAsHighAsItsStrin
   int numPosts = 0;
   for (const BaseRailing* railing : document.all<BaseRailing>())
     for (const Baluster& post : balustersOf(*railing, bars.post)) {
-      if (post.foot.x < 8 || std::abs(post.foot.y) < 1.7) continue;
+      if (std::abs(post.foot.y) < 1.7) continue;
       const auto stringer = findStairsBelow(document, {6, post.foot.y, 100});
       ASSERT_TRUE(stringer);
       EXPECT_NEAR(post.foot.z, stringer->elevation, 1e-3) << show(post.foot);
       ++numPosts;
     }
-  EXPECT_EQ(numPosts, 2);
+  EXPECT_EQ(numPosts, 4);
+}
+
+// Inside such a corner the stringer of the upper flight climbs against the path along the lower one.
+TEST_F(ShapedRailingSymbolTest, PostsInASharpCornerStandOnTheStringerThere) {
+  const double landing = addRun({0, 0, 0}, {4, 0, 0}).getTopElevation(), turn = 2 * pi / 3;
+  const XYZ corner(4, 1.5, 0), ahead(std::cos(turn), std::sin(turn), 0), across(ahead.y, -ahead.x, 0);
+  const XYZ start = atHeight(corner + across * 1.5, landing), end = corner + across * 3;
+  addRun(start, start + ahead * 6);
+  const CurveLoop outline = closedPolyline({{4, -1.5, 0}, {end.x, -1.5, 0}, end, corner});
+  edit([&] { StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, landing); });
+  scope->commit();
+  const BarRailingType bars = addBarRailings(document, stairs->getId(), Position::Stringer);
+  int numPosts = 0;
+  for (const BaseRailing* railing : document.all<BaseRailing>())
+    for (const Baluster& post : balustersOf(*railing, bars.post)) {
+      if (vecLength2d(post.foot - corner) > 0.5) continue;
+      const auto stringer = findStairsBelow(document, atHeight(post.foot, 100));
+      ASSERT_TRUE(stringer);
+      EXPECT_NEAR(post.foot.z, stringer->elevation, 1e-3) << show(post.foot);
+      ++numPosts;
+    }
+  EXPECT_EQ(numPosts, 1);
 }
 
 // At a winder's newel the rail climbs three risers over a twentieth of an inch, and every second bar stands right
