@@ -166,7 +166,8 @@ std::optional<SurfaceHeight> StairsRailingHostHelper::getBalusterElevationAtPoin
                                                                                   const Geometry* hostGeometry) const {
   const double riser = getRiserHeight();
   // In the corner of a winder a tread may lie above the path, by less than the step to the next one.
-  const Interval window{segmentHeights.start - (1 + SketchOnStairs::nosingSlack) * riser - almostZero,
+  const Interval window{std::max(segmentHeights.start - (1 + SketchOnStairs::nosingSlack) * riser - almostZero,
+                                 point.z - farthestFoot),
                         std::min(segmentHeights.end + riser / 2, point.z + farthestFoot)};
   if (const auto tread = getStairsHeightAtPoint(point, window)) return tread;
   if (!hostGeometry) return {};

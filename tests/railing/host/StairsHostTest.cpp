@@ -607,6 +607,7 @@ TEST_F(StairsHostTest, BalustersStandOnTheTreads) {
   EXPECT_DOUBLE_EQ(footOf({7, 1.5, 3}), 3);
   EXPECT_DOUBLE_EQ(footOf({9, 0, 3.5}), 3.5);
   EXPECT_DOUBLE_EQ(footOf({2.5, 2, 1.75}), -1);
+  EXPECT_DOUBLE_EQ(footOf({2.5, 1, 5.6}), -1);  // as from the end of a spiral that lies over the flight
   // A path over uneven treads may end higher above the last one.
   const auto onUneven = helper->getBalusterElevationAtPoint({2.5, 1, 2.1}, {1, 0, 0}, 0.4, {2.1, 6}, nullptr);
   EXPECT_DOUBLE_EQ(onUneven.value_or(SurfaceHeight{-1}).elevation, 1.5);
