@@ -45,7 +45,7 @@ class OlderPlanInspection {
     const Pictures whole = lookAt(1000);
     for (const double share : {0.12, 0.22, 0.32, 0.47, 0.62, 0.81, 1.004}) {
       if (share > 1 && m_stairs.getMultistoryTopId().isValid()) continue;  // it cuts the next storey
-      const double cut = share * m_stairs.getHeight();
+      const double cut = m_stairs.getMinHeight() - m_base.getElevation() + share * m_stairs.getHeight();
       m_place = "cut at " + std::to_string(cut);
       const Pictures now = lookAt(cut);
       findMark(now.at(&m_stairs), whole.at(&m_stairs));
