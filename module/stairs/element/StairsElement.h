@@ -296,6 +296,7 @@ class StairsElement : public Element {
   // number.
   int countRisersOverHeight(const StairsType& type) const;
   int countRisersByType(double height, double greatestRiserHeight) const;
+  int countRisersToSpan() const;
   void countBy(int numberAsked, double givenRiserHeight);
   std::optional<RisersBefore> describeRisers(double height) const;  // none without components
   void rememberRisers();

@@ -125,8 +125,18 @@ int StairsElement::countRisersOverHeight(const StairsType& type) const {
 
 int StairsElement::countRisersByType(double height, double greatestRiserHeight) const {
   if (hasFlightsThatFollow()) return countRisersThatFollow(height, greatestRiserHeight, getGivenRiserHeight());
-  return std::max(RiserCount::needed(height, greatestRiserHeight),
-                  m_numberOfRisersAsked ? m_numberOfRisersAsked : m_actualNumberOfRisers);
+  return std::max(RiserCount::needed(height, greatestRiserHeight), countRisersToSpan());
+}
+
+// Flights that had as many as were asked for, and got shorter, are to span no more than they do. A riser that is
+// switched off still counts.
+int StairsElement::countRisersToSpan() const {
+  if (m_numberOfRisersAsked == 0) return m_actualNumberOfRisers;
+  const bool hadAll = std::ranges::any_of(m_risersBefore, [&](const RisersBefore& risers) {
+    return risers.numberAsked == m_numberOfRisersAsked && risers.numSpanned >= m_numberOfRisersAsked;
+  });
+  return hadAll ? std::min(m_numberOfRisersAsked, m_actualNumberOfRisers + countRisersSwitchedOff())
+                : m_numberOfRisersAsked;
 }
 
 void StairsElement::startWithRisersOf(const StairsElement& other) {
@@ -158,8 +168,9 @@ void StairsElement::rememberStandingRisers() {
   const StairsType* type = getStairsType();
   if (!type || getStairsRunsAndLandings().empty()) return;
   const StandingRisers risers = describeRisersAt(getHeightOfRisers(), type->getMaxRiserHeight());
-  // More risers than flights of a fixed number need would leave them short of the top for good.
-  const bool areOthers = hasFlightsThatFollow()
+  // More risers than flights of a fixed number need would leave them short of the top for good, unless they were asked
+  // to have as many.
+  const bool areOthers = hasFlightsThatFollow() || risers.numRisers == m_numberOfRisersAsked
                              ? risers.numRisers != countRisersByType(risers.height, risers.greatestRiserHeight)
                              : RiserCount::isHigher(m_actualRiserHeight, risers.greatestRiserHeight);
   const auto known = std::ranges::find_if(m_standingRisers, [&](const auto& other) { return other.isLike(risers); });
@@ -204,8 +215,7 @@ int StairsElement::countRisersSpanned() const {
 }
 
 // Components that are made to fill the height say how many risers there should be from now on. What they are short of
-// it, or past it, is left to the user; but deleted ones take their risers along, and shorter ones give up what only the
-// type has called for.
+// it, or past it, is left to the user; but deleted ones take their risers along.
 void StairsElement::setActualNumberOfRisers(int count, bool areDeleted) {
   const int before = m_actualNumberOfRisers;
   if (count == before) return;
@@ -219,12 +229,10 @@ void StairsElement::setActualNumberOfRisers(int count, bool areDeleted) {
   if (follow || count == 0) {
     changeField(m_numberOfRisersAsked, 0);
   } else if (!returnToRisersBefore(m_stairsHeight, !isSwitchedOff)) {
-    const StairsType* type = getStairsType();
     const int missing = std::max(m_numberOfRisersAsked - before, 0);
     if (fillsHeight())
       changeField(m_numberOfRisersAsked, count);
-    else if (areDeleted || (missing == 0 && !isSwitchedOff && type &&
-                            m_numberOfRisersAsked <= RiserCount::needed(m_stairsHeight, type->getMaxRiserHeight())))
+    else if (areDeleted)
       changeField(m_numberOfRisersAsked, std::min(count + missing, m_numberOfRisersAsked));
   }
 }

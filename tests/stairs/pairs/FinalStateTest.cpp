@@ -223,6 +223,28 @@ TEST_F(FinalState, DeletedFlightsTakeTheirRisersAlong) {
       }
 }
 
+// They are short of their storey as long as it is that high, whatever called for its number of risers.
+TEST_F(FinalState, FlightsThatGotShorterFillAStoreyForWhichTheyDo) {
+  StairsRun &lower = addRun({0, 0, 0}, {5, 0, 0}), &upper = addRun({9, 0, 3}, {22, 0, 3});
+  join(lower, upper);
+  const std::size_t numEntries = document.undoStack().numEntries();
+  for (const double greatest : {0.5, 0.6})
+    for (const double offset : {0., -1., 3.}) {
+      SCOPED_TRACE(testing::Message() << greatest << " " << offset);
+      edit([&] { type().setMaxRiserHeight(greatest); });
+      edit([&] { stairs->setTopLevelOffset(offset); });
+      edit([&] { upper.setRelativeTopElevationForAPI(10 * stairs->getActualRiserHeight()); });
+      const std::string shorter = describe(*stairs);
+      for (const double height : {5., 4.}) {
+        edit([&] { stairs->setTopLevelOffset(height - 10); });
+        EXPECT_NEAR(upper.getTopElevation(), height, 1e-9);
+      }
+      edit([&] { stairs->setTopLevelOffset(offset); });
+      EXPECT_EQ(describe(*stairs), shorter);
+      while (document.undoStack().numEntries() > numEntries) document.undo();
+    }
+}
+
 // A higher storey needs one more, until it is as high as before.
 TEST_F(FinalState, AStairsTakesTheNumberOfRisersThatItsRunWasMadeWith) {
   StairsRun& run = addRun({0, 0, 0}, {19, 0, 0});
