@@ -215,10 +215,8 @@ RailFilletReport StairsRailingGeometryUtils::addFilletsToRailPath(OwnerArr<Curve
   }
   for (RailCorner& corner : corners)
     if (corner.fillet) insertFillet(loops, corner);
-  // Fillets may use up a curve whole.
   for (Owner<CurveLoop>& loop : loops)
-    if (loop->numCurves() > 1)
-      std::erase_if(loop->getCurveArray(),
-                    [](const Owner<GCurve>& curve) { return curve->isDegenerate(vertexTolerance); });
+    std::erase_if(loop->getCurveArray(),
+                  [](const Owner<GCurve>& curve) { return curve->isDegenerate(vertexTolerance); });
   return report;
 }

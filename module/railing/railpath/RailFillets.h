@@ -16,8 +16,9 @@ struct RailFilletReport {
 namespace StairsRailingGeometryUtils {
 
 // Rounds each corner as its join info says, or else by the default radius; 0 is none. A corner stays where the profile
-// cannot follow the bend, or where a neighbour has no room for the fillet and its other corner. With a generator each
-// fillet gets the negated id of a history that names its neighbours. Lengths are in feet.
+// cannot follow the bend, or where a neighbour has no room for the fillet and its other corner. Fillets may use up a
+// curve whole, which leaves its loop empty if it was the only one there. With a generator each fillet gets the negated
+// id of a history that names its neighbours. Lengths are in feet.
 RailFilletReport addFilletsToRailPath(OwnerArr<CurveLoop>& loops, const Arr<ContinuousRailJoinInfo>& joinInfos,
                                       double defaultRadius, const ProfileBounds& profile,
                                       GeomGenerator* generator = nullptr);

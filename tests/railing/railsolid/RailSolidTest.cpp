@@ -323,6 +323,26 @@ TEST_P(RailsOverALanding, RunUnbrokenWithEveryTransitionAndJoin) {
     }
 }
 
+// Before a flight that is wider than the drawn landing it stands by itself.
+TEST(RailsOverLandings, FilletsMayUseUpAnUprightPiece) {
+  HouseWithRailings house({.turns = {FlightPlan::Straight}, .height = 4});
+  TopRailType* type = nullptr;
+  house.edit([&] { ASSERT_EQ(house.landing(0).convertToSketched(&house.document), ErrCode::ok); });
+  house.edit([&] {
+    house.run(1).setActualRunWidthForAPI(house.run(1).getActualRunWidth() + 0.4);
+    type = &useTopRail(house.document, RailSection::Flat);
+  });
+  const OwnerArr<GCurve> path = topRailOf(*house.railings()[0]).getPath();
+  const auto upright = std::ranges::find_if(path, [](const Owner<GCurve>& curve) { return isUprightLine(*curve); });
+  ASSERT_NE(upright, path.end());
+  house.edit([&] { type->setDefaultContinuousRailJoinType(rounded); });
+  for (const double rest : {-2e-4, 0., 2e-4, 4e-4, 7e-4}) {
+    SCOPED_TRACE(rest);
+    house.edit([&] { type->setFilletRadius(((*upright)->approxLength() - rest) / 2); });
+    for (const BaseRailing* railing : house.railings()) expectUnbroken(*railing, RailSection::Flat);
+  }
+}
+
 TEST(RailsOverLandings, OutlinesCloseWhereAFilletIsHardlyLargerThanTheProfile) {
   HouseWithRailings house({.turns = {FlightPlan::BackOnTheRight}, .height = 4});
   house.edit(

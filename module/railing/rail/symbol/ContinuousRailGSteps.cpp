@@ -60,6 +60,7 @@ SweepLoops makeRailSweepLoops(const ContinuousRail& rail, const OwnerArr<CurveLo
 
   SweepLoops loops;
   for (int i = 0; i < pieces.count(); ++i) {
+    if (pieces[i]->isEmpty()) continue;
     OwnerArr<CurveLoop> parts;
     Arr<bool> partFlags{flags[i]};
     parts.append(std::move(pieces[i]));
