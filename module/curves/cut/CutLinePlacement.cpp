@@ -88,22 +88,28 @@ class CutLinePlacer {
   }
 
   // In the corner of a winder a turned line slips past the well, and would run down a whole flight; so may the second.
-  // Between sides that the risers cross aslant it nearly runs along them.
+  // Between sides that the risers cross aslant it nearly runs along them. The nosing itself may slip past a stringer
+  // about the post: then the line is turned back to it.
   double limitRotation(double rotation) const {
     constexpr double longestRatio = 1.25;  // to its length across a straight run
-    const std::optional<double> across = isSpiral() ? std::nullopt : findLengthBetweenSides(m_plain);
-    if (!across) return rotation;
-    for (int step = numRotationSteps; step > 0; --step) {
-      const double angle = rotation * step / numRotationSteps;
+    if (isSpiral()) return rotation;
+    const std::optional<double> across = findLengthBetweenSides(m_plain);
+    const auto staysInFlight = [&](double angle) {
       GLine turned = m_plain;
       turned.transform(turnAbout(middle(), angle));
-      const auto staysInFlight = [&](const GLine& line) {
+      const auto isShort = [&](const GLine& line) {
         const std::optional<double> length = findLengthBetweenSides(line);
-        return length && *length * std::abs(std::cos(angle)) <= *across * longestRatio;
+        return length && *length * std::abs(std::cos(angle)) <= across.value_or(m_plain.approxLength()) * longestRatio;
       };
-      if (staysInFlight(turned) && (!m_look.gap || staysInFlight(movedToGap(turned)))) return angle;
-    }
-    return 0;
+      return isShort(turned) && (!m_look.gap || isShort(movedToGap(turned)));
+    };
+    for (int step = numRotationSteps; step > 0; --step)
+      if (const double angle = rotation * step / numRotationSteps; staysInFlight(angle)) return angle;
+    if (across) return 0;
+    for (int degrees = 1; degrees < 45; ++degrees)
+      for (const int sense : {1, -1})
+        if (const double angle = sense * degrees * pi / 180; staysInFlight(angle)) return angle;
+    return rotation;
   }
 
   std::optional<double> findLengthBetweenSides(const GLine& line) const {

@@ -18,6 +18,11 @@ struct CutLinePlacement : testing::Test {
     side.first->append(std::move(arc));
     return side;
   }
+  // About a corner to the left, or in its mirror image.
+  static CurveLoopPair bent(double aside, double ahead, double hand = 1) {
+    const XYZ start(aside * hand, -2, 0), corner(aside * hand, ahead, 0), end((-3 - aside) * hand, ahead, 0);
+    return {owned(polyline({start, corner, end})), owned(polyline({start, corner + zAxis * 2, end + zAxis * 5}))};
+  }
   PlacedCutLines place(double x, const CutLineLook& look) const {
     return placeCutLines(polyline({{x, 2, 0}, {x, -2, 0}}), 1, {left, right}, look);
   }
@@ -86,15 +91,23 @@ TEST_F(CutLinePlacement, TwoLinesFitBesideThePostOfASpiral) {
 
 // The inner side has a stringer, beyond whose corner the nosing runs along its next leg.
 TEST_F(CutLinePlacement, TurnsToASideThatTheNosingPassesAlsoWithoutRoomForTheLook) {
-  const auto bent = [](double aside, double ahead) {
-    return CurveLoopPair{owned(polyline({{aside, -2, 0}, {aside, ahead, 0}, {-3 - aside, ahead, 0}})),
-                         owned(polyline({{aside, -2, 0}, {aside, ahead, 2}, {-3 - aside, ahead, 5}}))};
-  };
   const CurveLoopPair inner = bent(0, 0), outer = bent(4, 4);
   const PlacedCutLines lines =
       placeCutLines(polyline({{0.25, 0.05, 0}, {4, 0.05, 0}}), 1.5, {inner, outer}, {&straight, 1, 0, 8});
   EXPECT_TRUE(lines.isPlain);
   EXPECT_EQ(show(lines.primary), "(4,0.0827,1.5)-(-0.7395,0,1.5)");
+}
+
+TEST_F(CutLinePlacement, EndsNearTheCornerThatTheNosingPassesHoweverItIsTurned) {
+  for (const double hand : {1, -1})
+    for (const double turn : {pi / 7, -pi / 7}) {
+      const CurveLoopPair inner = bent(0, 0, hand), outer = bent(4, 4, hand);
+      const PlacedCutLines lines =
+          placeCutLines(polyline({{0.25 * hand, 0.05, 0}, {4 * hand, 0.05, 0}}), 1.5,
+                        hand > 0 ? RunSides{inner, outer} : RunSides{outer, inner}, {&kinked, 0.2, turn});
+      ASSERT_TRUE(lines.primary && !lines.isPlain);
+      EXPECT_LT(vecDist(lines.primary->first()->getEnd(0), lines.primary->last()->getEnd(1)), 5) << hand << turn;
+    }
 }
 
 // Round steps that open by a right angle, about a platform or an open middle of that radius.
