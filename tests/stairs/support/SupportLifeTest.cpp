@@ -657,6 +657,20 @@ TEST_F(TaggedSupports, KeepTheirTagsOnTheirSide) {
   }
 }
 
+// It becomes a drawn one.
+TEST_F(TaggedSupports, OfALandingKeepTheirTagsWhenAFlightIsDeleted) {
+  const StairsRun &lower = addRun({0, 0, 0}, {9, 0, 0}), &upper = addRun({9, 4, 5}, {0, 4, 5});
+  edit([&] { StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId()); });
+  tagAll();
+  edit([&] {
+    for (const ElementId id : Arr<ElementId>(upper.getAllSupports())) document.deleteElementAndChildren(id);
+  });
+  const std::string before = describeTagged(true);
+  edit([&] { document.deleteElementAndChildren(upper.getId()); });
+  EXPECT_TRUE(document.all<StairsLanding>()[0]->isSketchedLanding());
+  EXPECT_EQ(describeTagged(true), before);
+}
+
 TEST_F(TaggedSupports, HaveTheirTagsAgainWhenTheyComeBack) {
   edit([&] {
     type().setHasIntermediateSupport(true);
