@@ -69,17 +69,27 @@ bool leavesBehind(const GCurve& edge, int end, const GCurve& side, bool isCounte
   return isWithin(edge, end, corner->paramA) && !isWithin(side, nearEnd, side.settleParam(corner->paramB));
 }
 
-// A side consists of curves of several components, which may end before their corner.
-void bringTogether(OutlinePart& side) {
+Owner<GCurve> makeJoint(const GCurve& before, const GCurve& after, const GapTagHelper* gapTags) {
+  auto line = makeOwner<GLine>(before.getEnd(1), after.getEnd(0));
+  if (gapTags) line->setId(gapTags->getGapTag(before.getId(), after.getId()));
+  return line;
+}
+
+// A side consists of curves of several components, which may end before their corner. Where one of them has passed it,
+// as beside a run that is wider than its edge of a landing, a line leads back.
+void bringTogether(OutlinePart& side, const GapTagHelper* gapTags) {
   for (std::size_t i = 1; i < side.curves.size(); ++i) {
     GCurve &before = *side.curves[i - 1], &after = *side.curves[i];
     if (vecDist(before.getEnd(1), after.getEnd(0)) <= drawingTolerance || endParallel(before, 1, after, 0)) continue;
     const auto corner = findDrawnCorner(before, after, before.getEnd(1));
     if (!corner) continue;
-    if (const double param = before.settleParam(corner->paramA); param > before.getEndParam(1))
-      before.setEndParam(1, param);
-    if (const double param = after.settleParam(corner->paramB); param < after.getEndParam(0))
-      after.setEndParam(0, param);
+    const double onBefore = before.settleParam(corner->paramA), onAfter = after.settleParam(corner->paramB);
+    if (onBefore < before.getEndParam(0) || onAfter > after.getEndParam(1)) {
+      side.curves.insert(side.curves.begin() + static_cast<std::ptrdiff_t>(i++), makeJoint(before, after, gapTags));
+      continue;
+    }
+    if (onBefore > before.getEndParam(1)) before.setEndParam(1, onBefore);
+    if (onAfter < after.getEndParam(0)) after.setEndParam(0, onAfter);
   }
 }
 
@@ -192,11 +202,8 @@ void dropSpikes(CurveLoop& outline, OwnerArr<GCurve>& dropped) {
 void joinParallelEdges(CurveLoop& outline, const GapTagHelper* gapTags) {
   for (int i = 0; i < outline.numCurves(); ++i) {
     const GCurve &before = *outline.getCurve(i), &after = *outline.getCurve((i + 1) % outline.numCurves());
-    const XYZ from = before.getEnd(1), to = after.getEnd(0);
-    if (vecDist(from, to) <= drawingTolerance || !endParallel(before, 1, after, 0)) continue;
-    auto line = makeOwner<GLine>(from, to);
-    if (gapTags) line->setId(gapTags->getGapTag(before.getId(), after.getId()));
-    outline.insertAfter(i++, std::move(line));
+    if (vecDist(before.getEnd(1), after.getEnd(0)) > drawingTolerance && endParallel(before, 1, after, 0))
+      outline.insertAfter(i++, makeJoint(before, after, gapTags));
   }
 }
 
@@ -326,7 +333,7 @@ Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, cons
           work(stretches[i], end, side);
   };
   for (OutlinePart& stretch : stretches)
-    if (!stretch.isMoved) bringTogether(stretch);
+    if (!stretch.isMoved) bringTogether(stretch, gapTags);
   const bool isCounterClockwise = areaBefore > 0;
   atEachSide([&](OutlinePart& edge, int end, OutlinePart& side) { bringSide(edge, end, side, isCounterClockwise); });
   atEachSide([&](OutlinePart& edge, int end, OutlinePart& side) {

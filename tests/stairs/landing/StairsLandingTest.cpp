@@ -630,4 +630,19 @@ TEST_F(LandingTest, TheOtherArmOfABranchStaysAtItWhenTheLowerRunGetsAnotherWidth
         << "it leaves the landing";
   });
 }
+
+TEST_F(LandingTest, ARunMayBeWiderThanItsEdgeBesideAnotherOne) {
+  lower = &addRun({0, 0, 0}, {7, 0, 0});
+  upper = &addRun({8.5, 1.5, 4}, {8.5, 6.5, 4});
+  const StairsLanding& landing = landingBetween(*lower, *upper);
+  addRun({8.5, -1.5, 4}, {8.5, -6.5, 4});
+  StairsRun& ahead = addRun({10, 0, 4}, {15, 0, 4});
+  ASSERT_EQ(landing.getLogicJoinInfo().getNumOfJoins(), 4);
+  const double volume = landing.getMaterialVolume_(invalidElementId);
+  for (const double width : {4., 5., 3.}) {
+    edit([&] { ahead.setActualRunWidthForAPI(width); });
+    EXPECT_EQ(ahead.getActualRunWidth(), width);
+    EXPECT_NEAR(landing.getMaterialVolume_(invalidElementId), volume, 0.05 * volume) << width;
+  }
+}
 }  // namespace
