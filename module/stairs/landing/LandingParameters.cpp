@@ -154,13 +154,23 @@ void StairsLanding::appendRiserShiftSteps(const RiserShift& shift, OwnerArr<Rege
   steps.append(createAdjustLandingElevationByBeginEndWithRiser(*this, shift));
 }
 
+// Those that the layout has taken along with their edge. The landing at the other end of such a run follows.
+static void offerStepsOfFurtherRuns(const StairsLanding& landing, RegenStepRepository& repository) {
+  for (const StairsLogicJoin& join : landing.getLogicJoinInfo().getAllJoins())
+    if (const auto* run = landing.getOther<StairsRun>(join.getPeerElementId());
+        run && run->getStairsId() == landing.getStairsId() && run->getLogicJoinInfo().findPeer(landing.getId()))
+      if (Owner<RegenStep> step = createMoveByJoinComponentStep(*run, landing.getId()))
+        repository.addStep(std::move(step), landing.getDocAccess());
+}
+
 void StairsLanding::propagateStep(const Atom& fired, RegenStepRepository& repository, bool flag, int) {
   if (flag) return;
   const bool isElevation = fired.kind == AtomKind::parameter && fired.third == LandingParameter::baseElevation;
-  const bool isPlace = fired.kind == StairsComponentAtom::landingShape || fired.kind == StairsComponentAtom::sketch ||
-                       fired.kind == StairsComponentAtom::automaticLanding;
+  const bool isPlace = fired.kind == StairsComponentAtom::landingShape || fired.kind == StairsComponentAtom::sketch;
   if (isElevation || isPlace)
     offerStepsOfRuns(isPlace, repository);
+  else if (fired.kind == StairsComponentAtom::automaticLanding)
+    offerStepsOfFurtherRuns(*this, repository);
   else if (fired.kind == LandingAtom::beingConverted)
     repository.addStep(createConvertAutomaticLandingToSketchedLandingRegenStep(getId()), getDocAccess());
   else if (fired.kind == LandingAtom::converted)

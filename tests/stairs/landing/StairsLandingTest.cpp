@@ -631,6 +631,20 @@ TEST_F(LandingTest, TheOtherArmOfABranchStaysAtItWhenTheLowerRunGetsAnotherWidth
   });
 }
 
+TEST_F(LandingTest, TheOtherArmOfABranchStaysAtItAlsoWhenItLeadsToAnotherLanding) {
+  lower = &addRun({0, 0, 0}, {7, 0, 0});
+  upper = &addRun({8.5, 1.5, 4}, {8.5, 6.5, 4});
+  landingBetween(*lower, *upper);
+  const StairsRun &arm = addRun({8.5, -1.5, 4}, {8.5, -6.5, 4}), &last = addRun({7, -8, 7}, {2, -8, 7});
+  landingBetween(arm, last);
+  for (const double width : {2.5, 3.}) {
+    edit([&] { lower->setActualRunWidthForAPI(width); });
+    EXPECT_EQ(arm.getConnections().count(), 2);
+    EXPECT_LT(vecLength2d(arm.getStairsPath2D()->first()->getEnd(0) - XYZ(8.5, -width / 2, 0)), 1e-9) << width;
+    EXPECT_LT(vecLength2d(last.getStairsPath2D()->first()->getEnd(0) - XYZ(7, -8, 0)), 1e-9) << width;
+  }
+}
+
 TEST_F(LandingTest, ARunMayBeWiderThanItsEdgeBesideAnotherOne) {
   lower = &addRun({0, 0, 0}, {7, 0, 0});
   upper = &addRun({8.5, 1.5, 4}, {8.5, 6.5, 4});
