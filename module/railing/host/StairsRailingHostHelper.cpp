@@ -182,7 +182,7 @@ std::optional<SurfaceHeight> StairsRailingHostHelper::getBalusterElevationAtPoin
   // The path climbs from the floor to the first nosing over one tread. The stringer may begin on the way.
   double floor = 0;
   if (isComponentStairs && !getStairsElement()->getTopAndBottomComp(nullptr, nullptr, nullptr, &floor) &&
-      point.z > floor && point.z < floor + riser)
+      point.z > floor && point.z < floor + riser - drawingTolerance)
     return SurfaceHeight{floor};
   // At the outer corner of a landing its level stringer may end before the post.
   const double width = std::max(getStringerWidth(true).value_or(0), getStringerWidth(false).value_or(0));

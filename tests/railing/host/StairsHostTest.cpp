@@ -631,6 +631,17 @@ TEST_F(StairsHostTest, APostBeforeTheFirstRiserStandsOnTheFloor) {
   }
 }
 
+// There the path begins on which it stands.
+TEST_F(StairsHostTest, NoHairDecidesAboutAPostAsideOfTheFirstNosing) {
+  addTwoFlights();
+  const auto helper = RailingHostHelper::create(stairs);
+  const Owner<Geometry> stringers = helper->getHostGeometry();
+  for (const double hair : {-1e-4, -1e-12, 0., 1e-12})
+    EXPECT_FALSE(
+        helper->getBalusterElevationAtPoint({0, 2.5, 0.5 + hair}, {1, 0, 0}, 0.4, {0.5, 3}, stringers.get()))
+        << hair;
+}
+
 // The flight above was drawn first, and begins with a tread.
 TEST_F(StairsHostTest, ABalusterStandsOnALandingWhateverWasDrawnFirst) {
   upper = addRun({9, 0, 3}, {14, 0, 3}).getId();
