@@ -6,28 +6,6 @@
 
 namespace {
 
-// Where there is no room for it, a held landing cannot come along, or lines would cross. Any other change goes on each
-// design.
-bool mayBeRefused(const Detour& detour) {
-  static const std::set<std::string_view> names{
-      "width",
-      "value of a flight",
-      "place of a flight",
-      "direction of a flight",
-      "handle of a flight",
-      "end of a spiral",
-      "drawn riser",
-      "height of a landing",
-      "value of a landing",
-      "edge of a landing",
-      "handle of a landing",
-      "drawn corner of a landing",
-      "number of supports",
-      "another line of a drawn railing",
-  };
-  return names.contains(detour.name);
-}
-
 class Pairs {
  public:
   Pairs(const Design& design, const ADocument& document) : m_design(design), m_document(document) {}
@@ -68,7 +46,7 @@ class Pairs {
       if (!lastBackFirst) takeBack(0);
     } catch (const RefusedDesign& refusal) {
       // One that comes after another may lack what it needs.
-      if (detours.size() == 1 && !changes.empty() && !mayBeRefused(*detours[0]))
+      if (detours.size() == 1 && !changes.empty() && !detours[0]->mayLackRoom)
         m_faults += std::string(detours[0]->name) + " does not go: " + refusal.what();
       return m_outing->undoTo(numEntries);
     }
@@ -204,15 +182,5 @@ std::string findTracesOfWorkingDay(const Design& design, const ADocument& docume
     const Detour* detour = detours[static_cast<std::size_t>(dice.pick(static_cast<int>(detours.size())))];
     errands.push_back({detour, dice.pick(1000), dice.oneIn(3), dice.oneIn(5), dice.oneIn(5)});
   }
-  std::string faults = WorkingDay(design, document).spend(errands);
-  // Only what it takes to see them.
-  for (std::size_t i = errands.size(); !faults.empty() && i-- > 0;) {
-    std::vector<Errand> fewer = errands;
-    fewer.erase(fewer.begin() + static_cast<std::ptrdiff_t>(i));
-    if (std::string same = WorkingDay(design, document).spend(fewer); !same.empty()) {
-      errands = std::move(fewer);
-      faults = std::move(same);
-    }
-  }
-  return faults;
+  return findFaultsAfter(errands, [&](const auto& some) { return WorkingDay(design, document).spend(some); });
 }

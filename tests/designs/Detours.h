@@ -35,6 +35,7 @@ struct Detour {
   bool changesNosings = false;      // which moves the foot of a winder that is measured by them
   bool hasOwnTransactions = false;  // such as a command that edits the path of a rail
   bool leavesGaps = false;          // between parts, or between a railing and its steps
+  bool mayLackRoom = false;         // or a held landing cannot come along; any other one goes on each design
 
   Company companyIn(const Design& design) const {
     return changesNosings && design.construction.measuresWindersByNosings ? std::max(company, MovesEnds) : company;

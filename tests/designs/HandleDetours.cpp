@@ -74,8 +74,16 @@ MaybeChange deepenLanding(const Situation& situation) {
 std::vector<Detour> handleDetours() {
   using enum Detour::Company;
   return {
-      {"end of a spiral", dragEndOfSpiral, LastBackFirst, true},
-      {"handle of a landing", dragHandleOfLanding, LastBackFirst, true},
+      {.name = "end of a spiral",
+       .prepare = dragEndOfSpiral,
+       .company = LastBackFirst,
+       .isInEditMode = true,
+       .mayLackRoom = true},
+      {.name = "handle of a landing",
+       .prepare = dragHandleOfLanding,
+       .company = LastBackFirst,
+       .isInEditMode = true,
+       .mayLackRoom = true},
       {"depth of a landing", deepenLanding, LastBackFirst, true},
   };
 }

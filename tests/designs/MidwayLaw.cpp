@@ -16,10 +16,6 @@ struct Step {
   int choice;
 };
 
-struct Finding {
-  std::string diary, faults;
-};
-
 // One that somebody drew on a stairs stays where it is when that changes.
 bool standsByItself(const BaseRailing* railing) {
   const Element* host = railing->getHost();
@@ -36,9 +32,9 @@ std::string findFaults(const ADocument& document) {
   return faults;
 }
 
-Finding walk(const Design& design, const ADocument& document, const std::vector<Step>& steps) {
+std::string walk(const Design& design, const ADocument& document, const std::vector<Step>& steps) {
   Outing outing(design, document);
-  Finding finding{"after", {}};
+  std::string diary = "after";
   for (const auto& [detour, choice] : steps) {
     const std::optional<Change> change = outing.prepare(*detour, choice);
     if (!change) continue;
@@ -47,10 +43,10 @@ Finding walk(const Design& design, const ADocument& document, const std::vector<
     } catch (const RefusedDesign&) {
       continue;
     }
-    finding.diary += std::string(" ") + detour->name + " (" + std::to_string(choice) + ")";
+    diary += std::string(" ") + detour->name + " (" + std::to_string(choice) + ")";
   }
-  finding.faults = findFaults(outing.getDocument());
-  return finding;
+  const std::string faults = findFaults(outing.getDocument());
+  return faults.empty() ? "" : diary + ":\n" + faults;
 }
 
 }  // namespace
@@ -62,15 +58,5 @@ std::string findFaultsMidway(const Design& design, const ADocument& document) {
   std::vector<Step> steps;
   for (int i = 1 + dice.pick(4); i > 0; --i)
     steps.push_back({detours[static_cast<std::size_t>(dice.pick(static_cast<int>(detours.size())))], dice.pick(1000)});
-  Finding finding = walk(design, document, steps);
-  // Only what it takes to see them.
-  for (std::size_t i = steps.size(); !finding.faults.empty() && i-- > 0;) {
-    std::vector<Step> fewer = steps;
-    fewer.erase(fewer.begin() + static_cast<std::ptrdiff_t>(i));
-    if (Finding same = walk(design, document, fewer); !same.faults.empty()) {
-      steps = std::move(fewer);
-      finding = std::move(same);
-    }
-  }
-  return finding.faults.empty() ? "" : finding.diary + ":\n" + finding.faults;
+  return findFaultsAfter(steps, [&](const std::vector<Step>& some) { return walk(design, document, some); });
 }

@@ -38,3 +38,18 @@ class Outing {
   const Design& m_design;
   std::unique_ptr<ADocument> m_document;
 };
+
+// What is wrong after the steps, or after as few of them as it takes.
+template <class Step, class Take>
+std::string findFaultsAfter(std::vector<Step> steps, const Take& take) {
+  std::string faults = take(steps);
+  for (std::size_t i = steps.size(); !faults.empty() && i-- > 0;) {
+    std::vector<Step> fewer = steps;
+    fewer.erase(fewer.begin() + static_cast<std::ptrdiff_t>(i));
+    if (std::string same = take(fewer); !same.empty()) {
+      steps = std::move(fewer);
+      faults = std::move(same);
+    }
+  }
+  return faults;
+}

@@ -249,7 +249,7 @@ std::vector<Detour> railingDetours() {
       {"place of a drawn railing", moveDrawn, LastBackFirst},
       {"length of a drawn railing", drawDrawnLonger, LastBackFirst},
       {"corner of a drawn railing", dragCorner, LastBackFirst},
-      {"another line of a drawn railing", addLine, LastBackFirst},
+      {.name = "another line of a drawn railing", .prepare = addLine, .company = LastBackFirst, .mayLackRoom = true},
       {"open end of a drawn railing", closePath, LastBackFirst},
       {"length of a railing of a stairs", takeRailingFromStairs, Alone, false, "it no longer follows the stairs"},
       {"number of railings", deleteLast<BaseRailing>, Alone, false, "a new one is drawn by hand"},
