@@ -185,6 +185,10 @@ TEST(StairsRailingSymbol, TheTypeSaysHowARailPassesFromALandingToAFlight) {
 
 class ShapedRailingSymbolTest : public ShapedRunsTest {
  protected:
+  void finishWithLanding(const CurveLoop& outline, double elevation) {
+    edit([&] { StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, elevation); });
+    scope->commit();
+  }
   void expectBarsReachOn(Position::Enum position) {
     const ElementId id = stairs->getId();
     scope->commit();
@@ -232,9 +236,7 @@ TEST_F(ShapedRailingSymbolTest, OnTheStringersOfAWinderThatTurnsRight) {
 TEST_F(ShapedRailingSymbolTest, APostBesideTheEndOfALandingStandsOnTheFlightThere) {
   const double landing = addRun({0, 0, 0}, {4, 0, 0}).getTopElevation();
   addRun({5.5, 1.5, landing}, {5.5, 10.5, landing});
-  const CurveLoop outline = closedPolyline({{4, -1.5, 0}, {6.6, -1.5, 0}, {6.6, 1.5, 0}, {4, 1.5, 0}});
-  edit([&] { StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, landing); });
-  scope->commit();
+  finishWithLanding(closedPolyline({{4, -1.5, 0}, {6.6, -1.5, 0}, {6.6, 1.5, 0}, {4, 1.5, 0}}), landing);
   const BarRailingType bars = addBarRailings(document, stairs->getId(), Position::Treads);
   std::string feet;
   for (const BaseRailing* railing : document.all<BaseRailing>())
@@ -247,9 +249,7 @@ TEST_F(ShapedRailingSymbolTest, APostBesideTheEndOfALandingStandsOnTheFlightTher
 TEST_F(ShapedRailingSymbolTest, PostsAtTheCornersOfAWideLandingStandAsHighAsItsStringers) {
   const double landing = addRun({0, 0, 0}, {4, 0, 0}).getTopElevation();
   addRun({8, 0, landing}, {14, 0, landing});
-  const CurveLoop outline = closedPolyline({{4, -1.65, 0}, {8, -1.65, 0}, {8, 1.65, 0}, {4, 1.65, 0}});
-  edit([&] { StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, landing); });
-  scope->commit();
+  finishWithLanding(closedPolyline({{4, -1.65, 0}, {8, -1.65, 0}, {8, 1.65, 0}, {4, 1.65, 0}}), landing);
   const BarRailingType bars = addBarRailings(document, stairs->getId(), Position::Stringer);
   int numPosts = 0;
   for (const BaseRailing* railing : document.all<BaseRailing>())
@@ -269,9 +269,7 @@ TEST_F(ShapedRailingSymbolTest, PostsInASharpCornerStandOnTheStringerThere) {
   const XYZ corner(4, 1.5, 0), ahead(std::cos(turn), std::sin(turn), 0), across(ahead.y, -ahead.x, 0);
   const XYZ start = atHeight(corner + across * 1.5, landing), end = corner + across * 3;
   addRun(start, start + ahead * 6);
-  const CurveLoop outline = closedPolyline({{4, -1.5, 0}, {end.x, -1.5, 0}, end, corner});
-  edit([&] { StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, landing); });
-  scope->commit();
+  finishWithLanding(closedPolyline({{4, -1.5, 0}, {end.x, -1.5, 0}, end, corner}), landing);
   const BarRailingType bars = addBarRailings(document, stairs->getId(), Position::Stringer);
   int numPosts = 0;
   for (const BaseRailing* railing : document.all<BaseRailing>())
