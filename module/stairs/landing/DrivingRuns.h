@@ -17,7 +17,9 @@ struct DrivingRun {
   std::optional<RunAtLanding> read() const;
 };
 
-// The two runs between which an automatic landing lies: one walks over it from the previous to the current one.
+// The two runs between which an automatic landing lies, those of its first joins: one walks over it from the previous
+// to the current one.
+inline constexpr int numDrivingRuns = 2;
 struct DrivingRuns {
   DrivingRun previous, current;
 };

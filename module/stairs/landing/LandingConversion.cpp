@@ -17,6 +17,7 @@
 #include "stairs/component/StairsCurveData.h"
 #include "stairs/component/StairsRunAndLandingUtils.h"
 #include "stairs/element/StairsElement.h"
+#include "stairs/landing/DrivingRuns.h"
 #include "stairs/landing/StairsAutomaticLandingCell.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/landing/StairsLandingGeomSteps.h"
@@ -26,7 +27,6 @@
 #include "stairs/support/SupportTags.h"
 
 bool StairsLanding::shouldConvertAutoToSketch(const ElementIdPredicate& leaves) const {
-  constexpr int numDrivingRuns = 2;  // those of the first joins
   if (!getIsAutomatic()) return false;
   const StairsLogicJoinArray& joins = getLogicJoinInfo().getAllJoins();
   int numLeft = 0;

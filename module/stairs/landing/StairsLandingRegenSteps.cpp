@@ -167,7 +167,6 @@ static XYZ findWayToEdge(const DrivingRun& joined, const CurveLoop& outline) {
 
 // A landing lies between its first two runs. Any further one that ended at its old outline comes along with the edge.
 static void takeFurtherRunsAlong(StairsLanding& landing, const CurveLoop& before, const CurveLoop& after) {
-  constexpr int numDrivingRuns = 2;
   int i = 0;
   for (StairsLogicJoin& join : landing.getLogicJoinInfoFW().getAllJoinsFW()) {
     if (i++ < numDrivingRuns) continue;
