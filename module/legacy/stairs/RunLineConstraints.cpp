@@ -389,6 +389,44 @@ bool Stairs_Legacy::getConstraintStepsForced(const Atom& fired, RegenStepReposit
   return taken;
 }
 
+void Stairs_Legacy::bringBackRuns() {
+  for (const CurveElem* runLine : getSketchLines(StairsCurveData::Run)) {
+    const GCurve* curve = runLine->getGeomCurve();
+    if (findRunIdx(runLine->getId()) >= 0 || !curve || curve->isTooShort()) continue;
+    const auto locate = [plan = RunPlan{curve->copy(), 1}](const CurveElem* line) {
+      return plan.locate(line->getGeomCurve()->evaluate(0.5, true));
+    };
+    Arr<CurveElem*> sides = getSketchLines(StairsCurveData::Boundary);
+    std::erase_if(sides, [&](CurveElem* side) { return !getStairsCurveData(side)->belongsToRun(runLine->getId()); });
+    const auto left = std::ranges::find_if(sides, [&](CurveElem*side) { return locate(side).aside > 0; }),
+               right = std::ranges::find_if(sides, [&](CurveElem*side) { return locate(side).aside < 0; });
+    if (left == sides.end() || right == sides.end()) continue;
+
+    std::map<double, ElementId> risers;  // by their places
+    for (const CurveElem* riser : getSketchLines(StairsCurveData::Riser))
+      if (!findRunOfRiser(riser->getId()) && std::ranges::all_of(riser->getGeomCurve()->getEnds(), [&](const XYZ& end) {
+            return std::ranges::any_of(sides, [&](const CurveElem* side) {
+              return side->getGeomCurve()->closestPoint(end, false).distance <= drawingTolerance;
+            });
+          }))
+        risers.emplace(locate(riser).treads, riser->getId());
+    if (risers.size() < 2) continue;
+    Arr<ElementId> ids;
+    for (const auto& [place, riser] : risers) ids.append(riser);
+    addRun(runLine->getId(), (*left)->getId(), (*right)->getId(), ids, false);
+
+    // The boundaries of a finished sketch are numbered from the top.
+    const auto placeOf = [&](const RunBoundaryInfo& run) {
+      const auto* side = getOther<CurveElem>(run.m_leftBdryId);
+      return std::pair(side ? -getCurveElemRunIndex(*side) : 0, run.m_runId);
+    };
+    const auto added = m_runBdryMap.end() - 1;
+    const auto next = std::ranges::find_if(m_runBdryMap.begin(), added,
+                                           [&](const RunBoundaryInfo& run) { return placeOf(run) > placeOf(*added); });
+    std::rotate(next, added, m_runBdryMap.end());
+  }
+}
+
 void Stairs_Legacy::tieLinesInPlace() {
   for (RunBoundaryInfo& run : m_runBdryMap) {
     const GCurve* runCurve = findSketchCurve(*this, run.m_runId);

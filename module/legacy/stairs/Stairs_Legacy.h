@@ -151,6 +151,8 @@ class Stairs_Legacy : public Element, public RegenNotes {
   bool isSideOfRun(const RunBoundaryInfo& run, ElementId line) const;
   // The one that bounds the run at that end of it.
   CurveElem* findSideOfRun(const RunBoundaryInfo& run, bool isLeft, int end) const;
+  // A flight with fewer than two risers is no run. It is one again when the user draws what it lacks.
+  void bringBackRuns();
   // A loose line in the regular place of one belongs to its run, whoever drew it there.
   void tieLinesInPlace();
   ElementId getOneRunId(int index) const;

@@ -281,6 +281,7 @@ Err Stairs_LegacySketchHelper::updateForChangedSketch(ADocument*, Sketch*, Arr<G
                                                       FailureDefinitionId* failure) {
   Stairs_Legacy& stairs = getStairs_Legacy();
   if (hasRunOfOtherLength(stairs)) catchUp(stairs);
+  stairs.bringBackRuns();
   const SketchUpdate update = updateStairsFromSketch(stairs);
   if (failure) *failure = update.failure;
   if (references) references->insert(references->end(), update.references.begin(), update.references.end());

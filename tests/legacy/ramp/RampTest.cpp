@@ -653,6 +653,26 @@ TEST_F(Ramps, AFlightWithoutAWellIsAddedToThoseThatAreThere) {
   EXPECT_NEAR(volume(), slopedSlab * 2.8 / 3 + 2 * 5.8 * 2.8 * 0.25, 1e-6);
 }
 
+// A flight has two risers, and is no run without one of them.
+TEST_F(Ramps, AFlightIsTheSameAfterItsRisersWereDrawnAnew) {
+  sketch().run(GLine({0, 0, 0}, {8, 0, 0}));
+  sketch().run(GLine({8, 3, 0}, {0, 3, 0}));
+  finish();
+  for (const int flight : {0, 1})
+    for (const int position : {0, 1}) {
+      ramp().getSketch()->startEditing();
+      const ElementId riser = ramp().getRunInfo(flight)->m_orderedRiserIds[position];
+      const auto [left, right] = document.get<CurveElem>(riser)->getGeomCurve()->getEnds();
+      document.deleteElementAndChildren(riser);
+      sketch().riser(left, right);
+      finish();
+      ASSERT_EQ(ramp().getNumRuns(), 2);
+    }
+  ramp().setTreadWidth(2.8);
+  regenerate();
+  EXPECT_NEAR(volume(), slopedSlab * 2 / 3 * 2.8 / 3 + 5.8 * 2.8 * 0.25, 1e-6);
+}
+
 TEST_F(Ramps, KeepWhatTheUserDrewWhenTheyMove) {
   defaultRailingType(document);
   sketch().run(GLine({0, 0, 0}, {8, 0, 0}));
