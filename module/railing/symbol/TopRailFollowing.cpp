@@ -11,13 +11,26 @@
 
 namespace {
 
-void attachTopLineCurve(RailingSweepSegment& segment, const GCurve& curve) {
-  segment.acquireOneSegmentProjectionData(makeOwner<RailingSweepSegmentProjectionData>(curve.copy()));
+// On a stairs the rail runs upwards, whichever way its railing was drawn.
+bool runsAgainstPath(const TopRailShape& topRail, const RailingSweepPath& path) {
+  for (const auto& [key, curve] : topRail.curvesByTag)
+    if (const RailingSweepSegment* segment = path.getSegment(getFirstIndexOfPairKey(key))) {
+      const GCurve& flat = *segment->getFlatCurve();
+      const double beside = flat.closestPoint(atHeight(curve->getEnd(0), flat.getEnd(0).z), true).param;
+      return vecDot(curve->unitTangent(0, true), flat.unitTangent(beside)) < 0;
+    }
+  return false;
 }
 
 // A transition belongs to the segments on both of its sides. A rail that has yet to follow a shortened path also has
 // curves over segments that are gone; once it has followed, the balusters are laid out anew.
 void distributeTopLine(const TopRailShape& topRail, RailingSweepPath& path) {
+  const bool isReversed = runsAgainstPath(topRail, path);
+  const auto attach = [&](RailingSweepSegment& segment, const GCurve& curve) {
+    Owner<GCurve> piece = curve.copy();
+    if (isReversed) piece->flip();
+    segment.acquireOneSegmentProjectionData(makeOwner<RailingSweepSegmentProjectionData>(std::move(piece)));
+  };
   RailingSweepSegment* current = path.getSegment(0);
   std::vector<const GCurve*> transitions;
   for (const Owner<CurveLoop>& loop : topRail.topLine)
@@ -27,12 +40,12 @@ void distributeTopLine(const TopRailShape& topRail, RailingSweepPath& path) {
           std::ranges::find_if(topRail.curvesByTag, [&](const auto& entry) { return isSame(entry.second); });
       if (tagged == topRail.curvesByTag.end()) {
         if (std::ranges::none_of(topRail.curvesInOrder, isSame)) continue;
-        attachTopLineCurve(*current, *curve);
+        attach(*current, *curve);
         transitions.push_back(curve.get());
       } else if (RailingSweepSegment* segment = path.getSegment(getFirstIndexOfPairKey(tagged->first))) {
         current = segment;
-        attachTopLineCurve(*current, *curve);
-        for (const GCurve* transition : std::exchange(transitions, {})) attachTopLineCurve(*current, *transition);
+        attach(*current, *curve);
+        for (const GCurve* transition : std::exchange(transitions, {})) attach(*current, *transition);
       }
     }
 }

@@ -48,13 +48,6 @@ CurveLoop pathOf(const ContinuousRail& rail) {
   return path;
 }
 
-void drawFromOtherEnd(BaseRailing& railing) {
-  Owner<CurveLoop> path = railing.getPathLoop(false, true);
-  path->flip();
-  railing.setPath(path.get());
-  railing.flip();
-}
-
 using RailSolidTest = FreeRailingTest;
 
 TEST_F(RailSolidTest, ARailWithoutAProfileIsASquareOfTwoInches) {

@@ -154,6 +154,8 @@ TEST(StairsRailingSymbol, BalustersEndUnderTheTopRailWhereverItRuns) {
     house.level(house.upper).setElevation(6.3);
   });
   expectUnderTopRail();
+  house.edit([&] { for (BaseRailing* railing : house.document.all<BaseRailing>()) drawFromOtherEnd(*railing); });
+  expectUnderTopRail();
   EXPECT_EQ(findFaults(house.document), "");
 }
 
