@@ -208,9 +208,11 @@ Owner<Geometry> StairsSupportCutByHostFillerGStep::collectFillers(const StairsSu
   if (!own) return nullptr;
   Owner<Geometry> fillers = own->copy(this);
   const bool isLanding = support.isLandingSupport();
+  // All steps over the carriage of a flight move together, or a gap would open at its other end.
+  const auto findWayBehind = [&](int end) { return findWayBehindRiser(support, isLanding ? end : 1); };
   // A round side has no one way out.
   const XYZ beside = as<GLine>(support.getSupportPathCurve()) ? findWayBeyondSide(support, 0) : XYZ();
-  fillers->move(isLanding ? beside : beside + findWayBehindRiser(support, 1));
+  fillers->move(isLanding ? beside : beside + findWayBehind(1));
   const auto add = [&](Owner<Geometry> steps, const XYZ& way) {
     steps->move(way);
     if (booleanSolidsAbsorbSecondOperand(*fillers, *steps, BooleanKind::Union))
@@ -218,7 +220,7 @@ Owner<Geometry> StairsSupportCutByHostFillerGStep::collectFillers(const StairsSu
   };
   for (const auto& [host, end] : getHostsBeyond(support)) {
     if (!host->getFillerGeom()) continue;
-    const XYZ behind = findWayBehindRiser(support, end);
+    const XYZ behind = findWayBehind(end);
     // A cast landing may end right at the riser. It reaches as far as the steps behind that, which hang on it.
     if (isLanding && behind != XYZ()) add(own->copy(this), beside + behind);
     add(host->getFillerGeom()->copy(this, 0, end), findWayBeyondSide(support, end) + behind);

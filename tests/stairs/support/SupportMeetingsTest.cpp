@@ -2,6 +2,7 @@
 #include "Sorvik/FamilySymbol.h"
 #include "Supports.h"
 #include "fixtures/ShapedRuns.h"
+#include "stairs/landing/StairsLandingType.h"
 #include "stairs/run/StairsRunType.h"
 
 namespace {
@@ -444,6 +445,24 @@ TEST(SupportsMeet, WhereALevelOneBendsAway) {
   const UnitedSupports outer(*stairs.stairs, 1);
   EXPECT_EQ(outer.pieces, 1);
   EXPECT_NEAR(outer.overlap, 0, 1e-6);
+}
+
+// Such a landing ends right at the riser, and of its step the carriages of the flight have a part too.
+TEST(SupportsMeet, WhereTheSideOfAFlightGoesOnBehindACastLanding) {
+  SupportMeetings stairs;
+  stairs.useCarriages();
+  const double height = stairs.addRun({}, {3, 0, 0}).getTopElevation();
+  RunSketch sketch{.path = polyline({{6, 0, 0}, {12, 0, 0}})};
+  for (const double y : {1.5, -1.5})
+    for (const double x : {6, 9}) sketch.boundaries.append(makeOwner<GLine>(XYZ(x, y, 0), XYZ(x + 3, y, 0)));
+  for (const double x : {6., 6.7, 7.9, 9., 10., 11., 12.})
+    sketch.risers.append(makeOwner<GLine>(XYZ(x, 1.5, 0), XYZ(x, -1.5, 0)));
+  stairs.addSketched(sketch, height);
+  stairs.addLanding(closedPolyline({{3, -1.5, 0}, {6, -1.5, 0}, {6, 1.5, 0}, {3, 1.5, 0}}), height);
+  stairs.edit(
+      [&] { stairs.document.get<StairsLandingType>(stairs.type().getLandingTypeId())->setHasMonolithicSupport(true); });
+  EXPECT_EQ(supportsOf(*stairs.stairs).size(), 8u);
+  for (const StairsSupport* support : supportsOf(*stairs.stairs)) EXPECT_EQ(support->getGeometry()->numSolids(), 1);
 }
 
 // A sixteenth of an inch is no distance between components.
