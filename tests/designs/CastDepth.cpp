@@ -105,8 +105,7 @@ class DepthOfFlight {
   const StairsRunType& m_type;
   double m_riser, m_overhang, m_going = 0;
   bool m_isWound = false;
-  double m_bottomBefore = m_run.getBottomElevation() + (m_run.getBeginWithRiser() ? m_run.getExtendBelowRiserBase()
-                                                                                  : m_run.getExtendBelowTreadBase());
+  double m_bottomBefore = m_run.getCutPlaneElev();
   double m_bottomBehind = 1e9;
 };
 

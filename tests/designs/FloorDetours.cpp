@@ -10,7 +10,7 @@
 
 namespace {
 
-// Under the whole path of the railing, and a little higher than its level.
+// Under the whole path of the railing and the lines that may be added to it, a little higher than its level.
 Floor& addFloorUnder(const BaseRailing& railing, const XYZ& rise) {
   ADocument& document = *railing.getDocument();
   XYZ low = railing.getPath()[0]->getEnd(0), high = low;
@@ -20,8 +20,8 @@ Floor& addFloorUnder(const BaseRailing& railing, const XYZ& rise) {
       low = {std::min(low.x, point.x), std::min(low.y, point.y), 0};
       high = {std::max(high.x, point.x), std::max(high.y, point.y), 0};
     }
-  low -= {1, 1, 0};
-  high += {1, 1, 0};
+  low -= {4, 4, 0};
+  high += {4, 4, 0};
   OwnerArr<CurveLoop> outline;
   outline.append(owned(closedPolyline({low, {high.x, low.y, 0}, high, {low.x, high.y, 0}})));
   auto* floor = CeilingAndFloor::create<Floor>(&document, railing.getAssocLevelId(), outline, 1);

@@ -305,7 +305,7 @@ MaybeChange copyBeside(ElementId original, const XYZ& way) {
 
 MaybeChange copyUpstairs(const Situation& situation) {
   const auto* stairs = theStairs(situation);
-  if (!stairs || stairs->getMultistoryStairsId().isValid()) return {};
+  if (!stairs || stairs->getMultistoryStairsId().isValid() || stairs->getMultistoryUpToLevelId().isValid()) return {};
   const auto copy = std::make_shared<ElementId>();
   return Change{[=, id = stairs->getId(), lower = stairs->getBaseLevelId()](ADocument& document) {
                   crs::Map<ElementId, ElementId> copies;
@@ -330,9 +330,12 @@ MaybeChange copyFlight(const Situation& situation) {
 // -- Levels
 
 // As older stairs do, with one more level for the top.
+// Where no copy stands in the way.
 MaybeChange repeatUpwards(const Situation& situation) {
   const auto* stairs = theStairs(situation);
-  if (!stairs || stairs->getMultistoryStairsId().isValid() || stairs->getMultistoryUpToLevelId().isValid()) return {};
+  if (!stairs || stairs->getMultistoryStairsId().isValid() || stairs->getMultistoryUpToLevelId().isValid() ||
+      situation.document.all<StairsElement>().count() > 1)
+    return {};
   const auto top = std::make_shared<ElementId>();
   return change<StairsElement>(
       stairs,
@@ -413,7 +416,11 @@ std::vector<Detour> partDetours() {
        .leavesGaps = true,
        .mayLackRoom = true},
       {"drawn side of a flight", dragSideOfFlight, MovesEnds, true},
-      {"slope of a drawn side", levelDrawnSide, LastBackFirst, true},
+      {.name = "slope of a drawn side",
+       .prepare = levelDrawnSide,
+       .company = LastBackFirst,
+       .isInEditMode = true,
+       .leavesGaps = true},
       {.name = "drawn corner of a landing",
        .prepare = dragCornerOfLanding,
        .company = MovesEnds,

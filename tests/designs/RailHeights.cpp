@@ -151,7 +151,7 @@ std::optional<RailHeights::Fault> RailHeights::findFaultBetween(const Nosings& n
     if (here.position < stretch || here.position > m_footings.back().position - stretch ||
         std::ranges::any_of(nosings, isNear, &Nosing::position) || std::ranges::any_of(m_footings, isOff))
       continue;
-    if (const double error = here.base.z - *here.tread; std::abs(error) > exact)
+    if (const double error = here.base.z - *here.tread; std::abs(error) > exact + m_manner.leeway)
       return Fault{"a rail is " + std::to_string(error) + " too high", here.base};
   }
   return {};

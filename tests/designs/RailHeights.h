@@ -21,6 +21,7 @@ class RailHeights {
     bool hasOneSlope = false;  // over the curve, as on older stairs: it leads from the first nosing to the last
     double depthOfFaces = 0;   // by which steps without tread boards begin behind the lines over which the rail leads
     bool mayRest = true;       // without landings the deepest tread is one of a winder, over which the rail climbs
+    double leeway = 0;         // beside its path a railing on a sloping floor has the height of the path, or its own
     bool isWound = false;      // each side begins or ends on a tread that goes on round the corner
   };
   RailHeights(const Treads& treads, double length, int numSamples, Bases bases, const Manner& manner);

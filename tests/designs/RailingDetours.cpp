@@ -202,12 +202,17 @@ MaybeChange addLine(const Situation& situation) {
   return drawAnotherLine(*railing, start + side, start);
 }
 
-// From its end to its beginning.
+// From its end to its beginning, if that does not lead right back beside it.
 MaybeChange closePath(const Situation& situation) {
   const auto* railing = situation.design.element == Design::RailingsOnly ? someDrawnRailing(situation) : nullptr;
   const Owner<CurveLoop> path = railing ? railing->getPathLoop(false, true) : nullptr;
   if (!path || path->numCurves() < 2 || !path->isOpen()) return {};
-  return drawAnotherLine(*railing, path->last()->getEnd(1), path->first()->getEnd(0));
+  constexpr double sharpest = 5 * pi / 6;
+  const XYZ end = path->last()->getEnd(1), start = path->first()->getEnd(0);
+  if (vecAngle(path->last()->unitTangent(1, true), start - end) > sharpest ||
+      vecAngle(start - end, path->first()->unitTangent(0, true)) > sharpest)
+    return {};
+  return drawAnotherLine(*railing, end, start);
 }
 
 // Along its first line, so that it stays at the side of a flight.

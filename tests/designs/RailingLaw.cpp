@@ -296,15 +296,22 @@ class RailingInspection {
     return nearest != tops.end() && distance(*nearest) < reach ? std::optional(*nearest) : std::nullopt;
   }
 
-  // The heights along the curve of the one rail that is so high in the middle. None when it ends on the way, as another
+  // The middle one, or another one where the rail beside a short piece begins or ends before that.
+  static std::ptrdiff_t findStart(const Samples& samples) {
+    const std::ptrdiff_t middle = std::ssize(samples) / 2;
+    const auto isHit = [](const Sample& one) { return !one.tops.empty(); };
+    const auto hit = isHit(samples[middle]) ? samples.begin() + middle : std::ranges::find_if(samples, isHit);
+    return hit == samples.end() ? middle : hit - samples.begin();
+  }
+
+  // The heights along the curve of the one rail that is so high at the start. None when it ends on the way, as another
   // turn of a spiral does. Next to a corner it may end, or leave the line to go round it, while another flight's rail
   // passes above; there it keeps its height.
   static std::vector<double> follow(const GCurve& path, const Samples& samples, const Interval& betweenCorners,
                                     double height) {
     std::vector<double> tops(samples.size(), height);
-    const auto middle = std::ssize(samples) / 2;
     for (const int step : {-1, 1})
-      for (auto i = middle + step; i >= 0 && i < std::ssize(samples); i += step) {
+      for (auto i = findStart(samples) + step; i >= 0 && i < std::ssize(samples); i += step) {
         const auto& [position, point, here] = samples[i];
         const double before = tops[i - step];
         const std::optional<double> next = findNearby(path, here, before);
@@ -318,7 +325,7 @@ class RailingInspection {
   // upper one is it.
   static std::vector<std::vector<double>> followAll(const GCurve& path, const Samples& samples,
                                                     const Interval& betweenCorners) {
-    std::vector<double> heights = samples[samples.size() / 2].tops;
+    std::vector<double> heights = samples[findStart(samples)].tops;
     std::ranges::sort(heights, std::greater());
     std::vector<std::vector<double>> rails;
     for (const double height : heights)
@@ -345,7 +352,15 @@ class RailingInspection {
            });
   }
 
-  static RailHeights::Manner findManner(const BaseRailing& railing, double bend) {
+  // So far aside of its path a railing on a sloping floor has the height of the path, or in a bend that of the floor.
+  // Where the path crosses itself, the one rail comes half its width out of the other.
+  double findLeeway(const BaseRailing& railing, double aside) const {
+    if (!as<HostObj>(railing.getHost())) return 0;
+    const auto ground = findGround(atHeight(railing.getPath()[0]->getEnd(0), m_groundBox.getMax().z + 1), 1e9);
+    return ground ? (aside + widestProfile / 2) * std::tan(vecAngle(ground->normal, zAxis)) : 0;
+  }
+
+  RailHeights::Manner findManner(const BaseRailing& railing, double bend, double aside) const {
     const auto* older = as<Stairs_Legacy>(railing.getHost());
     const StairsElement* stairs = railing.getHostingStairsElement();
     const ElementIdSet runs = stairs ? stairs->getStairsRuns() : ElementIdSet();
@@ -355,6 +370,7 @@ class RailingInspection {
             .depthOfFaces = run && !run->hasTread() ? run->getNosingLength() : 0,
             .mayRest =
                 older ? older->isARamp() || older->getNumRuns() > 1 : !stairs || !stairs->getStairsLandings().empty(),
+            .leeway = findLeeway(railing, aside),
             .isWound = (run && runs.size() == 1 && run->isWinderRun()) || std::ranges::any_of(runs, [&](ElementId id) {
                          return goesOnRound(*railing.getOther<StairsRun>(id));
                        })};
@@ -390,9 +406,10 @@ class RailingInspection {
       // Between two flights without a well it stands on one of them, and nobody draws just on their line.
       constexpr double inside = 3e-4, byHand = 2.5e-3;
       for (const double aside : {inside, byHand, -byHand}) {
-        fault = RailHeights(findTreadsUnder(*rails.railing), line.length, static_cast<int>(samples.size()),
-                            std::bind_front(baseAt, aside), findManner(*rails.railing, line.bend))
-                    .findFault([&](double z) { return isOnLevel(z); }, headroom, isAway);
+        fault =
+            RailHeights(findTreadsUnder(*rails.railing), line.length, static_cast<int>(samples.size()),
+                        std::bind_front(baseAt, aside), findManner(*rails.railing, line.bend, std::abs(line.offset)))
+                .findFault([&](double z) { return isOnLevel(z); }, headroom, isAway);
         if (!fault) return;
       }
     }
@@ -450,10 +467,11 @@ class RailingInspection {
       return report(railing, place, "two balusters stand in one place");
 
     const Owner<ParameterValue> square = family.getParameterValue(FamilySymbol::postParameter);
+    const double leeway = findLeeway(railing, railing.getBaseRailingSym()->getMaxOffset());
     double leastAngle = HUGE_VAL;  // to what it stands on; at the end of a slope it fits one side of the line
     const auto fits = [&](const ShownBody::Hit& ground, const XYZ& aside) {
       const double z = ground.z + vecDot(atHeight(ground.normal, 0), aside) / ground.normal.z;
-      if (std::abs(z - place.z) > tolerance) return false;
+      if (std::abs(z - place.z) > tolerance + leeway) return false;
       // It is cut along its path; a floor may slope aside from that.
       const bool isCutToFit = !as<HostObj>(railing.getHost()) && !(square && square->asInteger());
       const double angle = isCutToFit ? vecAngle(ground.normal, -foot->normal) : 0;

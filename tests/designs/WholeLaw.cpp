@@ -64,11 +64,14 @@ class Inspection {
 
   void inspect(const StairsElement& stairs) {
     m_bodies.clear();
+    m_treads.clear();
     m_overhang = 0;
     double nosing = 0, riser = 0, lean = 0;
     for (ElementId id : stairs.getStairsRunsAndLandings()) {
       const auto& component = *m_document.get<StairsRunAndLanding>(id);
       if (const SolidShapePtr body = shapeOf(&component)) m_bodies.push_back(body);
+      if (const SolidShapePtr treads = shapeOf(m_document.getElement(component.getTriserSymId())))
+        m_treads.push_back(treads);
       nosing = std::max(nosing, component.getNosingLength());
       riser = std::max(riser, component.getRiserThickness());
       if (component.getStairsRiserIsSlanted()) lean = std::max(lean, component.getNosingLength());
@@ -117,14 +120,15 @@ class Inspection {
       double surface = std::min(depthBelow(shapeOf(&component), above), depthBelow(treads, above)) - drop;
       // The end of a flight may lie in a notch of the landing.
       if (surface > nearness)
-        for (const SolidShapePtr& body : m_bodies) surface = std::min(surface, depthBelow(body, above) - drop);
+        for (const auto& shapes : {m_bodies, m_treads})
+          for (const SolidShapePtr& shape : shapes) surface = std::min(surface, depthBelow(shape, above) - drop);
       if (std::abs(surface) > nearness) {
         fault(component) << "has no tread at " << show(atHeight(point, height)) << " but " << -surface << "\n";
         return;
       }
       if (!component.hasMonolithicSupport()) continue;
       const double depth = thicknessBelow(m_bodies, above, drop + component.getTreadThickness()) - drop;
-      if (const double wanted = findDepth(component, height); depth < wanted - nearness) {
+      if (const double wanted = findDepth(component, atHeight(point, height)); depth < wanted - nearness) {
         fault(component) << "is " << depth << " in place of " << wanted << " thick under "
                          << show(atHeight(point, height)) << "\n";
         return;
@@ -132,11 +136,27 @@ class Inspection {
     }
   }
 
-  // The least under a tread; what a flight stands on cuts it off.
-  static double findDepth(const StairsRunAndLanding& component, double height) {
-    if (const auto* landing = as<StairsLanding>(&component)) return landing->getThickness();
+  // The least under a point of a tread.
+  static double findDepth(const StairsRunAndLanding& component, const XYZ& point) {
+    if (const auto* landing = as<StairsLanding>(&component)) return findDepthOfLanding(*landing, point);
     const auto& run = *as<StairsRun>(&component);
-    return std::min(run.getStairsRunType()->getTotalDepth(), height - run.getBottomElevation());
+    // What it stands on cuts it off.
+    return std::min(run.getStairsRunType()->getTotalDepth(),
+                    point.z - std::max(run.getBottomElevation(), run.getCutPlaneElev()));
+  }
+
+  // The underside of a thinner flight above it goes on downwards under the landing, up to that of the landing.
+  static double findDepthOfLanding(const StairsLanding& landing, const XYZ& point) {
+    double depth = landing.getThickness();
+    Arr<ElementId> above;
+    landing.getPrevAndNextComponentIds(nullptr, &above);
+    for (const ElementId id : above)
+      if (const auto* run = landing.getOther<StairsRun>(id)) {
+        const double before = vecLength2d(run->getStartRiser2D()->closestPoint(point, false).point - point);
+        const double slope = run->getActualRiserHeight() / run->getActualTreadDepth();
+        depth = std::min(depth, run->getStairsRunType()->getTotalDepth() + before * slope);
+      }
+    return depth;
   }
 
   // Somebody who kicks straight against it in its middle hits something.
@@ -225,8 +245,8 @@ class Inspection {
   }
 
   const ADocument& m_document;
-  std::vector<SolidShapePtr> m_bodies;  // of the flights and landings of one stairs
-  double m_overhang = 0;                // so near to its edges a tread is of something else
+  std::vector<SolidShapePtr> m_bodies, m_treads;  // of the flights and landings of one stairs
+  double m_overhang = 0;                          // so near to its edges a tread is of something else
   std::ostringstream m_faults;
 };
 
