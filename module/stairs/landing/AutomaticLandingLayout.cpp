@@ -35,14 +35,14 @@ std::optional<RunAtLanding> DrivingRun::read() const {
   return data;
 }
 
+DrivingRun DrivingRun::of(const StairsLanding& landing, const StairsLogicJoin& join) {
+  return {landing.getOther<StairsRun>(join.getPeerElementId()), join.getPeerJoinEndType()};
+}
+
 std::optional<DrivingRuns> LandingCurvesCreationParams::calculateDrivingRuns(const StairsLanding& landing) {
   const StairsLogicJoinArray& joins = landing.getLogicJoinInfo().getAllJoins();
-  if (joins.count() < 2) return warnAnd("joined run number is less than desired", std::nullopt);
-  const auto driving = [&](const StairsLogicJoin& join) {
-    const auto* run = landing.getOther<StairsRun>(join.getPeerElementId());
-    return DrivingRun{run, join.getPeerJoinEndType()};
-  };
-  DrivingRuns runs{driving(joins[0]), driving(joins[1])};
+  if (joins.count() < numDrivingRuns) return warnAnd("joined run number is less than desired", std::nullopt);
+  DrivingRuns runs{DrivingRun::of(landing, joins[0]), DrivingRun::of(landing, joins[1])};
   if (runs.previous.end == RunEnd::ET_RunStart && runs.current.end == RunEnd::ET_RunEnd)
     std::swap(runs.previous, runs.current);
   return runs;
@@ -122,13 +122,54 @@ CreationParams withRunAndPath(CreationParams params, const DrivingRun& run, cons
     return nullptr;
   return params;
 }
+
+// In plan, the ends of the riser by which it joins.
+std::optional<std::array<XYZ, 2>> findRiserEnds(const DrivingRun& joined) {
+  auto run = joined.read();
+  const auto data =
+      run ? LandingRunData::create({}, std::move(*run), LandingRunData::currentRun, joined.end) : std::nullopt;
+  const auto end = data ? RunEndRecord::create(*data) : std::nullopt;
+  return end ? std::optional(end->points) : std::nullopt;
+}
+
+// Where the landing turns, a further run at its outer side may reach past the corner there, for it is wider than the
+// run beyond the corner. The edge in line with that one then stands out so far.
+LandingOffsets findRoomFor(const std::array<XYZ, 2>& riser, const LandingCurves& betweenRuns) {
+  LandingOffsets room;
+  const XYZ middle = (riser[0] + riser[1]) / 2;
+  for (const int side : {0, 1}) {
+    const auto& edges = side == 0 ? betweenRuns.getLeftBoundaryCurves() : betweenRuns.getRightBoundaryCurves();
+    if (edges.count() != 2) continue;
+    const std::array along{edges[0]->unitTangent(0, true), edges[1]->unitTangent(0, true)};
+    const double outwards = side == 0 ? 1 : -1;
+    if (vecCross2d(along[0], along[1]) * outwards > 0) continue;  // an inner corner
+    const std::size_t beyond =
+        edges[0]->closestPoint(middle, true).distance < edges[1]->closestPoint(middle, true).distance;
+    const auto findWayPast = [&](const XYZ& end) {
+      return vecCross2d(along[beyond], end - edges[beyond]->getEnd(0)) * outwards;
+    };
+    const auto [least, most] = std::minmax({findWayPast(riser[0]), findWayPast(riser[1])});
+    if (least < 0 && most > drawingTolerance) room.of(side)[beyond] = most;
+  }
+  return room;
+}
+
+CreationParams withRoomForThirdRun(const StairsLanding& landing, CreationParams params) {
+  const StairsLogicJoinArray& joins = landing.getLogicJoinInfo().getAllJoins();
+  if (!params || joins.count() < numRunsRead) return params;
+  const auto riser = findRiserEnds(DrivingRun::of(landing, joins[numRunsRead - 1]));
+  const auto betweenRuns = LandingCurves::create(params->createCreationParamsForRecalculatingLandingPath());
+  if (riser && betweenRuns && betweenRuns->getLandingType() == LandingType::LShape)
+    params->setOffsets(params->getOffsets() + findRoomFor(*riser, *betweenRuns));
+  return params;
+}
 }  // namespace
 
 CreationParams LandingCurvesCreationParams::create(const StairsLanding& landing, const GLine* innerMiddleLine,
                                                    const GLine* outerMiddleLine, const LandingOffsets& offsets) {
   const auto runs = expectAutomaticCell(landing) ? calculateDrivingRuns(landing) : std::nullopt;
   if (!runs) return nullptr;
-  return withRuns(withShapeOf(landing, innerMiddleLine, outerMiddleLine, offsets), *runs);
+  return withRoomForThirdRun(landing, withRuns(withShapeOf(landing, innerMiddleLine, outerMiddleLine, offsets), *runs));
 }
 
 CreationParams LandingCurvesCreationParams::create(const StairsLanding& landing, ElementId runId, const Trf& trf) {
@@ -139,7 +180,7 @@ CreationParams LandingCurvesCreationParams::create(const StairsLanding& landing,
   if (!run || (run != runs->current.run && run != runs->previous.run))
     return warnAnd("given run is not a driving run", nullptr);
   run == runs->current.run ? params->setCurrentRunTrf(trf) : params->setPreviousRunTrf(trf);
-  return withRuns(std::move(params), *runs);
+  return withRoomForThirdRun(landing, withRuns(std::move(params), *runs));
 }
 
 CreationParams LandingCurvesCreationParams::create(const StairsLanding& landing, const StairsRun* previousRun,
@@ -149,8 +190,8 @@ CreationParams LandingCurvesCreationParams::create(const StairsLanding& landing,
   const auto runs = params ? calculateDrivingRuns(landing) : std::nullopt;
   if (!runs) return nullptr;
   if (runs->current.run == previousRun) params->setOffsets(params->getOffsets().reversed());
-  return withRunAndPath(std::move(params), {previousRun, previousJoinType}, currentPathCurve, currentWidth,
-                        currentJoinType);
+  return withRoomForThirdRun(landing, withRunAndPath(std::move(params), {previousRun, previousJoinType},
+                                                     currentPathCurve, currentWidth, currentJoinType));
 }
 
 CreationParams LandingCurvesCreationParams::create(const StairsRun* previousRun, EndType previousJoinType,

@@ -6,6 +6,7 @@
 #include "stairs/landing/LandingCurvesCreationParams.h"
 
 class StairsLanding;
+class StairsLogicJoin;
 class StairsRun;
 
 // A run and the end by which it joins a landing.
@@ -13,6 +14,7 @@ struct DrivingRun {
   const StairsRun* run = nullptr;
   StairsComponentLogicJoinEndType::Enum end = StairsComponentLogicJoinEndType::ET_Invalid;
 
+  static DrivingRun of(const StairsLanding& landing, const StairsLogicJoin& join);
   // What the layout of the landing reads of it; none without a path.
   std::optional<RunAtLanding> read() const;
 };
@@ -23,3 +25,6 @@ inline constexpr int numDrivingRuns = 2;
 struct DrivingRuns {
   DrivingRun previous, current;
 };
+
+// The layout makes room for a third one too. Whatever else is joined takes the landing as it is.
+inline constexpr int numRunsRead = 3;

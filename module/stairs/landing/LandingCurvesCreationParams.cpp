@@ -58,6 +58,11 @@ bool LandingCurvesCreationParams::takeRuns(std::optional<LandingRunData> previou
   return true;
 }
 
+void LandingCurvesCreationParams::setOffsets(const LandingOffsets& offsets) {
+  m_offsets = offsets;
+  for (LandingRunData* run : {&m_previousRunData, &m_currentRunData}) run->takeOffsets(offsets);
+}
+
 OwnerArr<GCurve> LandingCurvesCreationParams::getOffsetBoundaryCurves() const {
   OwnerArr<GCurve> curves;
   for (const LandingRunData* run : {&m_previousRunData, &m_currentRunData}) {
@@ -84,8 +89,7 @@ bool LandingCurvesCreationParams::needRecalculatingLandingPath() const {
 
 LandingCurvesCreationParams LandingCurvesCreationParams::createCreationParamsForRecalculatingLandingPath() const {
   LandingCurvesCreationParams params = *this;
-  params.m_offsets = {};
-  for (LandingRunData* run : {&params.m_previousRunData, &params.m_currentRunData}) run->takeOffsets({});
+  params.setOffsets({});
   return params;
 }
 

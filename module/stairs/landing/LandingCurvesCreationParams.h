@@ -38,7 +38,7 @@ class LandingCurvesCreationParams {
                                                    EndType currentJoinType);
 
   const LandingOffsets& getOffsets() const { return m_offsets; }
-  void setOffsets(const LandingOffsets& offsets) { m_offsets = offsets; }
+  void setOffsets(const LandingOffsets& offsets);
 
   // Null when the landing has none.
   const GLine* getUShapeInnerMiddleLine() const { return m_oUShapeInnerMiddleLine.get(); }
@@ -50,7 +50,7 @@ class LandingCurvesCreationParams {
   bool isLandingMirrored() const { return m_isLandingMirrored; }
   void setIsLandingMirrored(bool mirrored) { m_isLandingMirrored = mirrored; }
 
-  // Where the runs are to be thought. Set these, and the offsets, before the runs.
+  // Where the runs are to be thought. Set these before the runs.
   const Trf& getPreviousRunTrf() const { return m_previousRunTrf; }
   void setPreviousRunTrf(const Trf& trf) { m_previousRunTrf = trf; }
   const Trf& getCurrentRunTrf() const { return m_currentRunTrf; }

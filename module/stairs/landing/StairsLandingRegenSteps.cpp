@@ -125,15 +125,16 @@ void AutomaticLandingLayoutStep::getOrderOnlyParents(const ControlledDocAccess& 
 bool AutomaticLandingLayoutStep::serves(const StairsLanding& landing) const { return landing.getIsAutomatic(); }
 
 void AutomaticLandingLayoutStep::addParents(const StairsLanding& landing, Arr<Atom>& parents) const {
-  constexpr int numJoinsRead = 3;
   if (landing.getStairs()) {
     parents.append(Atom(AtomKind::type, landing.getStairsId()));
     if (const StairsType* type = landing.getStairsType())
       parents.append(Atom(AtomKind::parameter, type->getId(), StairsTypeParameter::landingType));
     parents.append(Atom(StairsComponentAtom::landingShape, landing.getId()));
   }
+  for (const int kind : {StairsComponentAtom::joins, StairsComponentAtom::lostPeer})
+    parents.append(Atom(kind, landing.getId()));
   const StairsLogicJoinArray& joins = landing.getLogicJoinInfo().getAllJoins();
-  for (int i = 0; i < std::min(joins.count(), numJoinsRead); ++i) {
+  for (int i = 0; i < std::min(joins.count(), numRunsRead); ++i) {
     const StairsLogicJoin& join = joins[static_cast<std::size_t>(i)];
     if (join.getPeerJoinEndType() != RunEnd::ET_RunStart && join.getPeerJoinEndType() != RunEnd::ET_RunEnd) continue;
     parents.append(Atom(StairsComponentAtom::runCell, join.getPeerElementId()));
@@ -170,7 +171,7 @@ static void takeFurtherRunsAlong(StairsLanding& landing, const CurveLoop& before
   int i = 0;
   for (StairsLogicJoin& join : landing.getLogicJoinInfoFW().getAllJoinsFW()) {
     if (i++ < numDrivingRuns) continue;
-    const DrivingRun further{landing.getOther<StairsRun>(join.getPeerElementId()), join.getPeerJoinEndType()};
+    const DrivingRun further = DrivingRun::of(landing, join);
     if (!further.run || vecLength(findWayToEdge(further, before)) > drawingTolerance) continue;
     const XYZ way = findWayToEdge(further, after);
     if (vecLength(way) > drawingTolerance && vecLength(way) < HUGE_VAL)

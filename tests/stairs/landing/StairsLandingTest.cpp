@@ -659,4 +659,84 @@ TEST_F(LandingTest, ARunMayBeWiderThanItsEdgeBesideAnotherOne) {
     EXPECT_NEAR(landing.getMaterialVolume_(invalidElementId), volume, 0.05 * volume) << width;
   }
 }
+
+class BranchTest : public LandingTest {
+ protected:
+  BranchTest() {
+    lower = &addRun({0, 0, 0}, {7, 0, 0});
+    upper = &addRun({9, 2, 4}, {9, 7, 4});
+    landing = &landingBetween(*lower, *upper);
+    arm = &addArm();
+  }
+  StairsRun& addArm() { return addRun({9, -1.5, 4}, {9, -6.5, 4}); }
+  // The wall opposite the lower run.
+  double findFarEdge() const {
+    double farthest = 0;
+    for (const auto& edge : landing->getSplitBdryCurve()->getCurveArray())
+      farthest = std::max(farthest, edge->getEnd(0).x);
+    return farthest;
+  }
+
+  const StairsLanding* landing = nullptr;
+  StairsRun* arm = nullptr;
+};
+
+TEST_F(BranchTest, ReachesAsFarAsTheWiderArm) {
+  const struct {
+    double upper, arm, farEdge;
+  } cases[] = {{2.6, 3, 10.5}, {2.6, 3.4, 10.7}, {3.2, 3.4, 10.7}, {3.2, 2, 10.6}, {2, 2, 10}, {3, 3, 10.5}};
+  for (const auto& widths : cases) {
+    edit([&] { upper->setActualRunWidthForAPI(widths.upper); });
+    edit([&] { arm->setActualRunWidthForAPI(widths.arm); });
+    EXPECT_NEAR(findFarEdge(), widths.farEdge, 1e-9) << widths.upper << " and " << widths.arm;
+    EXPECT_TRUE(landing->isGeomJoinCompatibleWithLogicJoin());
+  }
+  for (const double way : {0.4, -0.4}) {
+    edit([&] { EXPECT_EQ(transformElements(document, {arm->getId()}, {.origin = {way, 0, 0}}), ErrCode::ok); });
+    EXPECT_NEAR(findFarEdge(), way > 0 ? 10.9 : 10.5, 1e-9);
+  }
+}
+
+TEST_F(BranchTest, KeepsItsDistanceFromTheWiderArmWhenItsEdgeWasDragged) {
+  edit([&] { upper->setActualRunWidthForAPI(2.6); });
+  const auto drag = [&](double way) {
+    const auto isFarEdge = [](const auto& face) { return face->evaluateAtCenterOfEnvelope()->normal.x > 0.9; };
+    const auto& faces = landing->getSideFaceArr();
+    Pick edge(landing->getId());
+    edge.pushTag((*std::ranges::find_if(faces, isFarEdge))->getTag());
+    edit([&] { EXPECT_EQ(transformPick(document, edge, {.origin = {way, 0, 0}}), ErrCode::ok); });
+  };
+  drag(0.5);
+  EXPECT_NEAR(findFarEdge(), 11, 1e-9);
+  edit([&] { upper->setActualRunWidthForAPI(3); });
+  EXPECT_NEAR(findFarEdge(), 11, 1e-9);
+  drag(-0.5);
+  EXPECT_NEAR(findFarEdge(), 10.5, 1e-9);
+}
+
+struct ReleasingJoins : IFailuresPreprocessor {
+  int preprocessFailures(FailuresAccessor& accessor) override {
+    for (const FailureMessage* message : accessor.getFailureMessages())
+      accessor.resolveFailure(message, FailureResolutionType::UnJoinRunAndLanding);
+    return 0;
+  }
+};
+
+TEST_F(BranchTest, GoesBackWhenTheWiderArmIsReleasedOrDeleted) {
+  edit([&] { upper->setActualRunWidthForAPI(2.6); });
+  {
+    Transaction transaction(&document, "move away");
+    transaction.getFailureHandlingOptions().setFailuresPreprocessor(makeOwner<ReleasingJoins>());
+    EXPECT_EQ(transformElements(document, {arm->getId()}, {.origin = {0, -1, 0}}), ErrCode::ok);
+    EXPECT_EQ(transaction.commit(), TransactionStatus::Committed);
+  }
+  EXPECT_EQ(landing->getLogicJoinInfo().getNumOfJoins(), 2);
+  EXPECT_NEAR(findFarEdge(), 10.3, 1e-9);
+  document.undo();
+  EXPECT_NEAR(findFarEdge(), 10.5, 1e-9);
+  edit([&] { document.deleteElementAndChildren(arm->getId()); });
+  EXPECT_NEAR(findFarEdge(), 10.3, 1e-9);
+  addArm();
+  EXPECT_NEAR(findFarEdge(), 10.5, 1e-9);
+}
 }  // namespace
