@@ -42,6 +42,7 @@ void tell(std::ostream& text, const Railing& railing) {
   if (railing.balustersPerTread > 0) text << ", or " << railing.balustersPerTread << " a tread";
   text << (railing.hasPosts ? ", posts" : "") << (railing.hasHandRail ? ", hand rails" : "");
   text << (railing.isSingle ? ", only on the left" : "");
+  if (railing.isOnStringers) text << ", on the stringers";
   if (railing.secondSpacing > 0) text << ", others after " << railing.secondSpacing;
   if (railing.numPlainRails > 0) text << ", " << railing.numPlainRails << " rails under the top one";
   if (railing.cornerRadius > 0) text << ", corners of radius " << railing.cornerRadius;

@@ -83,10 +83,11 @@ struct Railing {
   double height = 0, balusterSpacing = 0;
   int balustersPerTread = 0;  // 0: the spacing counts
   bool hasPosts = false, hasHandRail = false;
-  double cornerRadius = 0;   // of the top rail; 0 for a mitre
-  bool isSingle = false;     // the one on the right was deleted
-  int numPlainRails = 0;     // under the top rail, which break at posts and corners
-  double secondSpacing = 0;  // of the balusters of another kind that alternate with the others; 0: there are none
+  double cornerRadius = 0;     // of the top rail; 0 for a mitre
+  bool isSingle = false;       // the one on the right was deleted
+  int numPlainRails = 0;       // under the top rail, which break at posts and corners
+  bool isOnStringers = false;  // beside the treads
+  double secondSpacing = 0;    // of the balusters of another kind that alternate with the others; 0: there are none
 };
 
 // One that somebody draws, in place of those that a stairs gets by itself.

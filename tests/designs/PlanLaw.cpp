@@ -28,6 +28,8 @@
 #include "stairs/drawing/geometry/RunGeomInfo.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/run/StairsRun.h"
+#include "stairs/support/StairsSupport.h"
+#include "stairs/support/StairsSupportType.h"
 
 namespace {
 
@@ -247,7 +249,7 @@ class PlanInspection {
     return nearest;
   }
   // Where the mark ends in the corner between two supports, they change at their joint.
-  static bool isAtJointOfSupports(const Picture& picture, ElementId category, const XYZ& point) {
+  bool isAtJointOfSupports(const Picture& picture, ElementId category, const XYZ& point) const {
     return category == StairsCategory::supports.below &&
            std::ranges::any_of(picture.stairs.lines, [&](const Drawing::Line& line) {
              return line.category == StairsCategory::cutMarks.below &&
@@ -257,8 +259,11 @@ class PlanInspection {
            });
   }
   // It is the longer, the sharper the corner.
-  static double findLengthOfJoint(const Picture& picture, const XYZ& corner) {
-    constexpr double widestSupport = 0.27;
+  double findLengthOfJoint(const Picture& picture, const XYZ& corner) const {
+    double widestSupport = 0;
+    for (const ElementId id : m_stairs.getStairsSupports())
+      widestSupport =
+          std::max(widestSupport, 1.01 * m_document.get<StairsSupport>(id)->getStairsSupportType()->getWidth());
     std::vector<XYZ> directions;
     for (const Drawing::Line& line : picture.stairs.lines)
       if (line.category == StairsCategory::supports.below || line.category == StairsCategory::supports.above)

@@ -10,12 +10,15 @@
 #include "railing/type/NonContinuousRailInfo.h"
 #include "railing/type/NonContinuousRailStructure.h"
 #include "railing/type/PostPattern.h"
+#include "railing/type/StairsRailingAttr.h"
 #include "railing/type/TopRailType.h"
 
 void addRailingTypes(ADocument& document, const Design& design) {
   const Railing& railing = design.railing;
   if (!railing.exists || !design.drawnRailings.empty())
     for (const bool ofRamps : {false, true}) setRailingsTypeForStairs(&document, RailingsTypeChoice::none, ofRamps);
+  RailingPlacement::setDefaultPlacementPos(railing.isOnStringers ? RailingPlacementPosition::Stringer
+                                                                 : RailingPlacementPosition::Treads);
   if (!railing.exists) return;
   const ElementId profile = addRailProfile(document, "rail", 0.15);
   const ElementId bar = addBarSymbol(document, FamilySymbol::balusterCategory, "bar", 0.06);

@@ -11,6 +11,7 @@
 #include "designs/RailHeights.h"
 #include "fixtures/Loops.h"
 #include "legacy/stairs/Stairs_Legacy.h"
+#include "railing/baluster/BalusterVariants.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/type/BalusterPlacement.h"
@@ -162,6 +163,9 @@ class RailingInspection {
     const double turn = vecAngle(path[curve - 1]->unitTangent(1, true), path[curve]->unitTangent(0, true));
     return std::tan(std::min(turn, mostForABend) / 2);
   }
+  static bool turnsRight(const OwnerArr<GCurve>& path, int curve) {
+    return vecCross2d(path[curve - 1]->unitTangent(1, true), path[curve]->unitTangent(0, true)) < 0;
+  }
   // A short piece with a sharp corner, as where a flight begins behind the side of the one below it. The mitres of a
   // rail use it up, and the rails before and after it meet in its place.
   static double findLengthOfSpike(const OwnerArr<GCurve>& path, int curve, double aside) {
@@ -180,7 +184,8 @@ class RailingInspection {
     const double radius = findCornerRadius(rails), thickness = ProfileBounds::of(rail->getProfileLoop().get()).size();
     double farthest = 0;
     for (int i = 1; i < path.count(); ++i) farthest = std::max(farthest, findReachOfCorner(path, i));
-    return radius > 0 ? (1 + farthest) * radius + straightPiece + margin : farthest * aside + 2.5 * thickness;
+    return farthest * aside +
+           (radius > 0 ? (1 + farthest) * radius + straightPiece + margin : (farthest / 2 + 2) * thickness);
   }
 
   // A steep rail is several feet high, which all hang below its path.
@@ -223,16 +228,24 @@ class RailingInspection {
         samples.push_back(sampleAt(line, position));
         if (samples.back().tops.empty()) samples.back() = sampleAt(line, position + besideUprightPiece);
       }
+      // At an inner corner a rail aside of the path is shorter than that.
+      const auto shortenedAt = [&](int corner) {
+        const double reach = findReachOfCorner(path, corner);
+        return reach > 0 && turnsRight(path, corner) ? offset * reach : -offset * reach;
+      };
+      if (shortenedAt(index) + shortenedAt(index + 1) >= length) continue;
       if (length < widestProfile || findLengthOfSpike(path, index, aside) > 0) {
-        inspectShortPiece(line);
+        inspectShortPiece(line, (length + shortenedAt(index) - shortenedAt(index + 1)) / 2);
         continue;
       }
       const auto cutAt = [&](int corner) {
         const double beside = findLengthOfSpike(path, corner == index ? index - 1 : corner, aside);
         return beside + std::max(2 * aside + radius, (aside + radius) * findReachOfCorner(path, corner));
       };
-      const auto isRoundAt = [&](int corner) { return radius * findReachOfCorner(path, corner) > length / 2; };
-      inspectCurve(line, samples, {cutAt(index), length - cutAt(index + 1)}, isRoundAt(index) || isRoundAt(index + 1));
+      const auto isAwayAt = [&](int corner) {
+        return shortenedAt(corner) + radius * findReachOfCorner(path, corner) > (length - widestProfile) / 2;
+      };
+      inspectCurve(line, samples, {cutAt(index), length - cutAt(index + 1)}, isAwayAt(index) || isAwayAt(index + 1));
     }
   }
 
@@ -257,20 +270,21 @@ class RailingInspection {
   static std::size_t countRails(const Rails& rails) { return rails.bodies.size() * rails.heights.size(); }
 
   // At a narrow well the rails before and after a piece that is no longer than they are wide meet in its place. Each
-  // comes up to its line, on which a ray may hit neither.
-  void inspectShortPiece(const Line& line) {
+  // comes up to its line, on which a ray may hit neither. Aside of a path that goes on the same way, they meet before
+  // or behind the middle.
+  void inspectShortPiece(const Line& line, double middle) {
     constexpr double besideJoint = 1e-3;
     const auto isReached = [&](double by) {
       return std::ranges::any_of(std::array{-0.5, -0.25, 0., 0.25, 0.5}, [&](double beside) {
-        const double at = 0.5 + beside * widestProfile / line.length;
+        const double at = (middle + beside * widestProfile) / line.length;
         return findTops(line.rails, findPlace(line.curve, at, line.offset + by)).size() >= countRails(line.rails);
       });
     };
     if (!isReached(-besideJoint) || !isReached(besideJoint))
-      report(*line.rails.element, sampleAt(line, line.length / 2).point, "there is a gap in a rail");
+      report(*line.rails.element, sampleAt(line, middle).point, "there is a gap in a rail");
   }
 
-  void inspectCurve(const Line& line, const Samples& samples, const Interval& betweenCorners, bool isRoundedAway) {
+  void inspectCurve(const Line& line, const Samples& samples, const Interval& betweenCorners, bool isAwayFromMiddle) {
     const Rails& rails = line.rails;
     for (const Sample& one : samples)
       if (one.tops.empty() && one.position > betweenCorners.start && one.position < betweenCorners.end)
@@ -282,7 +296,7 @@ class RailingInspection {
       m_places.emplace_back(rails.railing, std::array{getPlace(samples.size() / 2), getPlace(samples.size() / 3)});
       if (hasHeightsOfHost) inspectHeights(line, samples, tops);
     }
-    if (!isRoundedAway && shown.size() < countRails(rails))
+    if (!isAwayFromMiddle && shown.size() < countRails(rails))
       report(*rails.element, samples[samples.size() / 2].point, "a rail does not follow the path of its railing");
   }
 
@@ -356,7 +370,8 @@ class RailingInspection {
   // Where the path crosses itself, the one rail comes half its width out of the other.
   double findLeeway(const BaseRailing& railing, double aside) const {
     if (!as<HostObj>(railing.getHost())) return 0;
-    const auto ground = findGround(atHeight(railing.getPath()[0]->getEnd(0), m_groundBox.getMax().z + 1), 1e9);
+    const auto ground =
+        findGround(atHeight(railing.getPath()[0]->getEnd(0), m_groundBox.getMax().z + 1), 1e9, OnTreads);
     return ground ? (aside + widestProfile / 2) * std::tan(vecAngle(ground->normal, zAxis)) : 0;
   }
 
@@ -433,12 +448,13 @@ class RailingInspection {
     return families;
   }
 
-  // The top of what lies at most so far under the point. Supports do not count: without a well, the stringer of one
-  // flight lies in the treads of the next, and may come out of them under a baluster.
-  std::optional<ShownBody::Hit> findGround(const XYZ& point, double reach) const {
+  enum Ground { OnTreads, OnStringers, OnAll };
+  // The top of what lies at most so far under the point. Without a well the stringer of one flight lies in the treads
+  // of the next, and one of the two may come out of the other under a baluster.
+  std::optional<ShownBody::Hit> findGround(const XYZ& point, double reach, Ground kind) const {
     std::optional<ShownBody::Hit> highest;
     for (const ShownBody& body : m_ground) {
-      if (body.category == StairsCategory::supports.below) continue;
+      if (kind != OnAll && (body.category == StairsCategory::supports.below) != (kind == OnStringers)) continue;
       if (const auto hit = body.findBelow(point);
           hit && hit->normal.z > 0 && hit->z > point.z - reach && (!highest || hit->z > highest->z))
         highest = hit;
@@ -457,6 +473,10 @@ class RailingInspection {
     return std::ranges::any_of(m_floors, [&](double floor) { return std::abs(floor - z) < tolerance; });
   }
 
+  static double findSlopeAlong(const XYZ& path, const XYZ& normal) {
+    return std::atan2(-vecDot(atHeight(path, 0), normal), normal.z);
+  }
+
   void inspectFoot(const BaseRailing& railing, const ShownBody& baluster, const FamilySymbol& family) {
     constexpr double above = 0.05, edge = 1. / 12, hair = 1e-3;
     const XYZ middle = (baluster.box.getMin() + baluster.box.getMax()) / 2;
@@ -466,38 +486,50 @@ class RailingInspection {
     if (!m_feet.insert({railing.getId(), family.getId(), show(place)}).second)
       return report(railing, place, "two balusters stand in one place");
 
-    const Owner<ParameterValue> square = family.getParameterValue(FamilySymbol::postParameter);
+    const Owner<ParameterValue> post = family.getParameterValue(FamilySymbol::postParameter);
+    // It is cut along its path; a floor may slope aside from that.
+    const bool isCutToFit = !as<HostObj>(railing.getHost()) && !(post && post->asInteger());
     const double leeway = findLeeway(railing, railing.getBaseRailingSym()->getMaxOffset());
     double leastAngle = HUGE_VAL;  // to what it stands on; at the end of a slope it fits one side of the line
     const auto fits = [&](const ShownBody::Hit& ground, const XYZ& aside) {
       const double z = ground.z + vecDot(atHeight(ground.normal, 0), aside) / ground.normal.z;
       if (std::abs(z - place.z) > tolerance + leeway) return false;
-      // It is cut along its path; a floor may slope aside from that.
-      const bool isCutToFit = !as<HostObj>(railing.getHost()) && !(square && square->asInteger());
-      const double angle = isCutToFit ? vecAngle(ground.normal, -foot->normal) : 0;
+      const double slope = findSlopeAlong(baluster.placement.y, ground.normal);
+      const double angle = !isCutToFit || std::abs(slope) > BalusterShape::steepestEnd
+                               ? 0
+                               : std::abs(slope - findSlopeAlong(baluster.placement.y, -foot->normal));
       leastAngle = std::min(leastAngle, angle);
       return angle <= steepestGap;
     };
-    const auto ground = findGround(place + zAxis * above, 1e9);
+    const bool isOnStringer = railing.getPlacementOffset() < 0;
+    const Ground kind = isOnStringer ? OnAll : OnTreads;
+    const auto ground = findGround(place + zAxis * above, 1e9, kind);
     if (ground && fits(*ground, {})) return;
+    if (const auto own = isOnStringer ? findGround(place + zAxis * above, 1e9, OnStringers) : std::nullopt;
+        own && fits(*own, {}))
+      return;
     // On the line of a riser or the edge of a ramp, or where the outline of the stairs bends, the middle may lie an
     // inch beyond the edge. Round a post a whole tread is narrower than that, and it lies a hair beyond its riser. The
     // last riser reaches an inch farther under the floor to which the stairs leads.
     const auto directionOf = [](double angle) { return XYZ(std::cos(angle), std::sin(angle), 0); };
     const auto findBeside = [&](double angle, double distance) {
-      return findGround(place + directionOf(angle) * distance + zAxis * above, 2);
+      return findGround(place + directionOf(angle) * distance + zAxis * above, 2, kind);
     };
     bool isAtEnd = false;
+    // A post at a corner beyond the end of its stringer stands as high as that.
+    const double besideBy = !isOnStringer                       ? edge
+                            : ground && ground->z > place.z - 2 ? 2 * hair
+                                                                : -1.1 * railing.getPlacementOffset();
     for (double angle = 0; angle < 2 * pi; angle += pi / 4) {
-      for (const double distance : {hair, edge})
+      for (const double distance : {hair, besideBy})
         if (const auto beside = findBeside(angle, distance); beside && fits(*beside, directionOf(angle) * distance))
           return;
       isAtEnd |= !findBeside(angle, 2 * edge);
     }
+    if (isAtEnd && isOnLevel(place.z) && !isCovered(place + zAxis * above) && fits({place.z, zAxis}, {})) return;
     if (leastAngle < HUGE_VAL)
       return report(railing, place,
                     "the foot of a baluster is " + std::to_string(leastAngle) + " off the slope that it stands on");
-    if (isAtEnd && isOnLevel(place.z) && !isCovered(place + zAxis * above)) return;
     report(railing, place,
            ground ? "a baluster hangs " + std::to_string(place.z - ground->z) + " above what it stands on"
                   : "a baluster stands on nothing");

@@ -96,8 +96,11 @@ void drawU(Design& design, Dice& dice) {
   Walk walk(design, dice);
   const int first = design.numRisers / 2 + dice.pick(3) - 1;
   walk.flight(first);
-  // Without a well, the boundaries of an older one would lie on each other.
-  const double well = design.element == Design::Stairs ? anyGap(dice) : dice.metres(0.05, 0.8);
+  // Without a well, the boundaries of an older one would lie on each other. Two stringers with railings stand side by
+  // side in it.
+  const double well = design.railing.isOnStringers       ? dice.metres(0.05, 0.6) + 2 * design.construction.supportWidth
+                      : design.element == Design::Stairs ? anyGap(dice)
+                                                         : dice.metres(0.05, 0.8);
   walk.turn(anySide(dice) * pi, well > 0 ? anyGap(dice) : 0, 0, well);
   walk.flight(design.numRisers - first);
 }
@@ -413,6 +416,21 @@ void drawPlainRails(Design& design, Dice& dice) {
   design.railing.numPlainRails = 1 + dice.pick(3);
 }
 
+// Beside the treads, on stringers that are slim or as wide as walls.
+void drawOnStringers(Design& design, Dice& dice) {
+  Construction& with = design.construction;
+  with.method = Construction::Assembled;
+  with.left = with.right = Construction::Stringer;
+  if (with.treadThickness == 0) with.treadThickness = dice.metres(0.02, 0.06);
+  if (dice.oneIn(3)) with.supportWidth = dice.metres(0.08, 0.2);
+  design.railing.exists = design.railing.isOnStringers = true;
+  dice.oneOf({drawStraight, drawTwoInLine, drawL, drawU, drawThreeFlights, drawSpiral, drawLWinder})(design, dice);
+  // About a thinner post the inner stringer is so steep that it hides the rail.
+  const double narrowestWell = with.supportWidth + dice.metres(0.2, 0.4);
+  for (Flight& flight : design.flights)
+    if (flight.kind == Flight::Round) flight.radius = std::max(flight.radius, flight.width / 2 + narrowestWell);
+}
+
 // Somebody draws a railing by hand along a flight, or along the outer edges of a landing where the stairs turns back.
 void drawDrawnRailing(Design& design, Dice& dice) {
   constexpr double byHand = 0.002;  // feet, which nobody sees
@@ -582,6 +600,7 @@ const std::vector<Shape>& allShapes() {
       {"round well", drawRoundWell},
       {"branched", drawBranched},
       {"straight and round", drawStraightAndRound},
+      {"on stringers", drawOnStringers},
   };
   return shapes;
 }
