@@ -199,7 +199,7 @@ bool RunAtMark::leadsAlongRunAtCut(const SupportGeomInfo& ofLanding) const {
       const XYZ crossing = parts->before->second->last()->getEnd(1),
                 inside = findNearestCurveByPoint(*inner.second, crossing)->closestPoint(crossing, false).point;
       const PlaceAtCutLine place = findPlaceAtCutLine(crossing, m_sides[line], *m_straight[line]);
-      if (!place.pastEnd && findDrawnSense(crossed.unitTangent(1, true), place.upwards, crossed.approxLength()) &&
+      if (findDrawnSense(crossed.unitTangent(1, true), place.upwards, crossed.approxLength()) &&
           findPlaceAtCutLine(inside, m_sides[line], *m_straight[line]).distance < drawingTolerance)
         return true;
     }
