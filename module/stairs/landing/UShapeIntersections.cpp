@@ -55,12 +55,15 @@ bool UShapeIntersections::areAhead(std::size_t line, std::size_t side) const {
   return m_intersections[line][0][side].onFirst >= 0 && m_intersections[line][1][side].onFirst >= 0;
 }
 
+double UShapeIntersections::findWell() const {
+  return std::copysign(1, findWayBetweenRuns(outerSide())) * findWayBetweenRuns(innerSide());
+}
+
 bool UShapeIntersections::doesInnerLineFit() const {
   const std::size_t side = innerSide();
   if (!areAhead(0, side)) return false;
-  const double well = std::copysign(1, findWayBetweenRuns(outerSide())) * findWayBetweenRuns(side);
   const double beyondRuns = std::min(m_intersections[0][0][side].onFirst, m_intersections[0][1][side].onFirst);
-  return well > drawingTolerance || beyondRuns < drawingTolerance;
+  return findWell() > drawingTolerance || beyondRuns < drawingTolerance;
 }
 
 PlanRay UShapeIntersections::adjustInnerMiddleLine() const {
@@ -78,6 +81,20 @@ std::optional<PlanRay> UShapeIntersections::releaseInnerMiddleLine() const {
   const std::size_t run = atPrevious > atCurrent ? 0 : 1;
   const PlanRay& inner = m_middleLines[0];
   return PlanRay{inner.point - m_rays[run][side].direction * std::max(atPrevious, atCurrent), inner.direction};
+}
+
+bool UShapeIntersections::endsBesideOther(std::size_t run) const {
+  const std::size_t side = innerSide();
+  const PlanRay& other = m_rays[1 - run][side];
+  const double toTheLeft = vecCross2d(other.direction, m_rays[run][side].point - other.point);
+  return (side == run ? toTheLeft : -toTheLeft) < drawingTolerance;
+}
+
+std::vector<XYZ> UShapeIntersections::getInnerPoints() const {
+  const XYZ &previous = m_rays[0][innerSide()].point, &current = m_rays[1][innerSide()].point;
+  if (findWell() < -drawingTolerance && (endsBesideOther(0) || endsBesideOther(1)))
+    return {previous, previous, current, current};
+  return getSidePoints(0, innerSide());
 }
 
 std::vector<XYZ> UShapeIntersections::getSidePoints(std::size_t line, std::size_t side) const {

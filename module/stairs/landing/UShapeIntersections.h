@@ -25,10 +25,15 @@ class UShapeIntersections {
   // An inner line at the end of that run, moved back to where the other one ends, from where it is adjusted to the same
   // place; none for one that lies farther in the landing.
   std::optional<PlanRay> releaseInnerMiddleLine() const;
-  // From the previous run's end to the line, along it and back to the current run's start.
-  std::vector<XYZ> getSidePoints(std::size_t line, std::size_t side) const;
+  // From the previous run's end to the line, along it and back to the current run's start. Where one run ends ahead of
+  // the other, there is no way along the inner line: the edge leads straight from run to run.
+  std::vector<XYZ> getInnerPoints() const;
+  std::vector<XYZ> getOuterPoints() const { return getSidePoints(1, outerSide()); }
 
  private:
+  std::vector<XYZ> getSidePoints(std::size_t line, std::size_t side) const;
+  double findWell() const;  // between the runs on the inner line; negative where their sides have crossed before it
+  bool endsBesideOther(std::size_t run) const;  // on the inner side, neither in the other run nor ahead of it
   XYZ findHairBesideCorner(std::size_t run) const;
   bool computeIntersections();
   double findWayBetweenRuns(std::size_t side) const;  // along the inner line, negative against it

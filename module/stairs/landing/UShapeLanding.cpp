@@ -98,8 +98,8 @@ bool LandingCurves::createOrCalcUShapeLanding(Owner<GLine>* correctedInnerMiddle
     if (correctedInnerMiddleLine) *correctedInnerMiddleLine = lineAlong(lines[0]);
   }
 
-  const std::vector<XYZ> inner = meetings->getSidePoints(0, meetings->innerSide());
-  const std::vector<XYZ> outer = meetings->getSidePoints(1, meetings->outerSide());
+  const std::vector<XYZ> inner = meetings->getInnerPoints();
+  const std::vector<XYZ> outer = meetings->getOuterPoints();
   std::vector<XYZ> center;
   for (std::size_t i = 0; i < inner.size(); ++i) center.push_back((inner[i] + outer[i]) / 2);
   // Flights that are drawn to touch at their inner corner do so but for a hair.

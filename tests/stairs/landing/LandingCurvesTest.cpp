@@ -64,6 +64,12 @@ std::vector<Expected> landings() {
                    "(-2,0,0)-(-2,3,0)-(7.5,3,0)-(7.5,-1,0)",
                    "(2,0,0)-(4.5,0,0)-(4.5,-1,0)",
                    "(0,0,0)-(0,1.5,0)-(6,1.5,0)-(6,-1,0)"});
+  cases.push_back(
+      {{"back, starting ahead of the run's corner", arriving(), straightRun({3.7, 1, 0}, {10.9, -4.4, 0}, 4)},
+       LandingType::UShape,
+       "(-2,0,0)-(-2,4,0)-(3.0333,4,0)-(4.9,2.6,0)",
+       "(2,0,0)-(2.5,-0.6,0)",
+       "(0,0,0)-(0,2,0)-(2.7667,1.7,0)-(3.7,1,0)"});
   cases.push_back({{"on one circle", curvedRun(10, -60, 0, 4), curvedRun(10, 90, 150, 4)},
                    LandingType::Arc,
                    "(8,0,0)~(0,8,0)",
@@ -241,6 +247,7 @@ TEST(LandingCurves, Refused) {
       {"the next run starts behind the end of the first", arriving(), straightRun({0, -3, 0}, {0, 9, 0}, 4)},
       {"the path leaves the run backwards", arriving(), straightRun({-6, -3, 0}, {-9, -3, 0}, 4)},
       {"the runs lie on each other", arriving(), straightRun({1, 0, 0}, {1, -9, 0}, 4)},
+      {"they do, askew", arriving(), straightRun({3.7, 0.1, 0}, {4.5, -9, 0}, 4)},
       {"they do, and end a hair apart", arriving(), straightRun({3.7, 0.001, 0}, {3.7, -9, 0}, 4)},
       {"they do, a hair askew", arriving(), straightRun({-3.7, -0.0001, 0}, {-3.6999, -9, 0}, 4)},
       {"the inner edge has no radius", curvedRun(2, -60, 0, 4), curvedRun(2, 90, 150, 4)},
