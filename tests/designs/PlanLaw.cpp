@@ -77,8 +77,11 @@ class PlanInspection {
     m_overlapsItself = std::ranges::any_of(m_whole.stairs.areas, isUnderAnother);
     for (const Level* level : m_document.all<Level>())
       for (const double share : {0.22, 0.47, 0.81, 1.01}) {
-        if (!isInSight(level->getElevation(), foot + share * height)) continue;
-        lookAt(*level, foot + share * height);
+        const double cut = foot + share * height, elevation = level->getElevation() + cut;
+        if (!isInSight(level->getElevation(), cut)) continue;
+        // Nobody cuts a plan through the first riser, as right above a storey through the next one.
+        if (elevation - findFootBelow(elevation) < m_stairs.getActualRiserHeight()) continue;
+        lookAt(*level, cut);
         inspectLines();
         inspectVisibility();
         inspectFaces();
