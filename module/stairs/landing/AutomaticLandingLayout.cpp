@@ -132,24 +132,28 @@ std::optional<std::array<XYZ, 2>> findRiserEnds(const DrivingRun& joined) {
   return end ? std::optional(end->points) : std::nullopt;
 }
 
-// Where the landing turns, a further run at its outer side may reach past the corner there, for it is wider than the
-// run beyond the corner. The edge in line with that one then stands out so far.
+// Where the landing turns, a further run at its outer side may reach past a corner there, for it is wider than the run
+// beyond the corner. The edge in line with that one then stands out so far.
 LandingOffsets findRoomFor(const std::array<XYZ, 2>& riser, const LandingCurves& betweenRuns) {
   LandingOffsets room;
-  const XYZ middle = (riser[0] + riser[1]) / 2;
+  const auto distanceTo = [&](const Owner<GCurve>& edge) {
+    return edge->closestPoint((riser[0] + riser[1]) / 2, true).distance;
+  };
   for (const int side : {0, 1}) {
     const auto& edges = side == 0 ? betweenRuns.getLeftBoundaryCurves() : betweenRuns.getRightBoundaryCurves();
-    if (edges.count() != 2) continue;
-    const std::array along{edges[0]->unitTangent(0, true), edges[1]->unitTangent(0, true)};
-    const double outwards = side == 0 ? 1 : -1;
-    if (vecCross2d(along[0], along[1]) * outwards > 0) continue;  // an inner corner
-    const std::size_t beyond =
-        edges[0]->closestPoint(middle, true).distance < edges[1]->closestPoint(middle, true).distance;
-    const auto findWayPast = [&](const XYZ& end) {
-      return vecCross2d(along[beyond], end - edges[beyond]->getEnd(0)) * outwards;
-    };
-    const auto [least, most] = std::minmax({findWayPast(riser[0]), findWayPast(riser[1])});
-    if (least < 0 && most > drawingTolerance) room.of(side)[beyond] = most;
+    if (edges.count() < 2) continue;
+    const auto own = std::ranges::min_element(edges, {}, distanceTo);
+    for (const std::size_t run : {0, 1}) {
+      const auto beside = run == 0 ? edges.begin() : edges.end() - 1;
+      if (std::abs(beside - own) != 1) continue;
+      const GCurve& beyond = **beside;
+      const auto findWayPast = [&](const XYZ& point) {
+        return vecCross2d(beyond.unitTangent(0, true), point - beyond.getEnd(0)) * (side == 0 ? 1 : -1);
+      };
+      const auto [least, most] = std::minmax({findWayPast(riser[0]), findWayPast(riser[1])});
+      const bool isOuterCorner = findWayPast((*own)->getEnd(run == 0)) < 0;
+      if (isOuterCorner && least < 0 && most > drawingTolerance) room.of(side)[run] = most;
+    }
   }
   return room;
 }
@@ -158,8 +162,9 @@ CreationParams withRoomForThirdRun(const StairsLanding& landing, CreationParams 
   const StairsLogicJoinArray& joins = landing.getLogicJoinInfo().getAllJoins();
   if (!params || joins.count() < numRunsRead) return params;
   const auto riser = findRiserEnds(DrivingRun::of(landing, joins[numRunsRead - 1]));
-  const auto betweenRuns = LandingCurves::create(params->createCreationParamsForRecalculatingLandingPath());
-  if (riser && betweenRuns && betweenRuns->getLandingType() == LandingType::LShape)
+  Owner<GLine> ignored;
+  const auto betweenRuns = LandingCurves::create(params->createCreationParamsForRecalculatingLandingPath(), &ignored);
+  if (riser && betweenRuns && betweenRuns->getLandingType() != LandingType::Simple)
     params->setOffsets(params->getOffsets() + findRoomFor(*riser, *betweenRuns));
   return params;
 }

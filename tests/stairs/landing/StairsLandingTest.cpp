@@ -697,6 +697,22 @@ TEST_F(BranchTest, ReachesAsFarAsTheWiderArm) {
   }
 }
 
+TEST_F(LandingTest, ReachesAsFarAsARunThatLeadsStraightOnWhereTheOthersTurnBack) {
+  const StairsLanding& landing = uShapedLanding();
+  StairsRun& ahead = addRun({10, 0, 4}, {15, 0, 4});
+  ASSERT_EQ(ahead.getConnections().count(), 1);
+  const auto findOuterEdge = [&] {
+    double least = 0;
+    for (const auto& edge : landing.getSplitBdryCurve()->getCurveArray()) least = std::min(least, edge->getEnd(0).y);
+    return least;
+  };
+  for (const auto& [lowerWidth, aheadWidth] : {std::pair(2.6, 3.), {2.6, 3.4}, {3., 2.}, {3., 3.}}) {
+    edit([&] { lower->setActualRunWidthForAPI(lowerWidth); });
+    edit([&] { ahead.setActualRunWidthForAPI(aheadWidth); });
+    EXPECT_NEAR(findOuterEdge(), -std::max(lowerWidth, aheadWidth) / 2, 1e-9) << lowerWidth << " " << aheadWidth;
+  }
+}
+
 TEST_F(BranchTest, KeepsItsDistanceFromTheWiderArmWhenItsEdgeWasDragged) {
   edit([&] { upper->setActualRunWidthForAPI(2.6); });
   const auto drag = [&](double way) {
