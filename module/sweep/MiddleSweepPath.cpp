@@ -14,7 +14,9 @@ struct SideWalk {
   bool isDone() const { return index >= segments.size(); }
   const GCurve& curve() const { return *segments[index]->getFlatCurve(); }
   double startHeight() const { return segments[index]->getHeightAtParam(from, true); }
-  double endHeight() const { return segments[index]->getHeight(1); }
+  // Where a flight reaches past the inner corner of a landing, its side turns back and leads down again. That counts as
+  // level.
+  double endHeight() const { return std::max(segments[index]->getHeight(0), segments[index]->getHeight(1)); }
   XYZ pointAt(double part) const { return curve().evaluate(from + (to - from) * part, true); }
   bool stands() const { return to - from < almostZero; }
 

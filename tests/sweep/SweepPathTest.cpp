@@ -217,13 +217,20 @@ TEST(SweepPath, AMiddlePathJoinsPointsOfEqualHeight) {
     return show(
         *StairsRailingGRepConstructionUtils::makeMiddleSupportSweepPath(&generator, nullptr, left, right, 0, 3));
   };
-  StairsSweepPath left, right, rounded, inner, outer;
+  StairsSweepPath left, right, rounded, turningBack, around, inner, outer;
   appendSlopedLines(left, {{0, 4, 0}, {8, 4, 4}});
   appendSlopedLines(rounded, {{0, 0, 0.002}, {8, 0, 3.998}});
   EXPECT_EQ(between(left, rounded), "(0,3,0)-(8,3,3.998)");
   EXPECT_EQ(between(rounded, left), "(0,1,0)-(8,1,3.998)");
   appendSlopedLines(right, {{0, 0, 0}, {4, -4, 2}, {8, 0, 4}});
   EXPECT_EQ(between(left, right), "(0,3,0)-(4,2,2)-(8,3,4)");
+  // About a landing, whose inner corner the lower flight has passed.
+  appendSlopedLines(turningBack, {{0, 4, 0}, {8, 4, 4}, {7, 4, 3.5}});
+  appendSlopedLines(turningBack, {{7, 4, 4.5}, {7, 8, 6.5}});
+  appendSlopedLines(around, {{0, 0, 0}, {8, 0, 4}, {11, 0, 4}, {11, 4, 4}});
+  appendSlopedLines(around, {{11, 4, 4.5}, {11, 8, 6.5}});
+  EXPECT_EQ(between(turningBack, around), "(0,3,0)-(8,3,4) (8,4,4.5)-(8,8,6.5)");
+  EXPECT_EQ(between(around, turningBack), "(0,1,0)-(8,1,4) (10,4,4.5)-(10,8,6.5)");
   inner.appendSegmentWithHeights(*levelArc({}, 2, 0, -pi / 2), {0, 3});
   outer.appendSegmentWithHeights(*levelArc({}, 6, 0, -pi / 2), {0, 3});
   EXPECT_EQ(between(inner, outer), "(3,0,0)~(0,-3,3)");
