@@ -218,9 +218,10 @@ class Inspection {
   // Flights that lead on from one landing, at the most; 1 for a stairs without branches.
   std::size_t countArms(const StairsElement& stairs) const {
     std::map<long, std::size_t> numFlights;  // by the height at which they begin
+    std::size_t most = 1;
     for (ElementId id : stairs.getStairsRuns())
-      ++numFlights[std::lround(m_document.get<StairsRun>(id)->getBottomElevation() / nearness)];
-    return std::ranges::max(numFlights | std::views::values);
+      most = std::max(most, ++numFlights[std::lround(m_document.get<StairsRun>(id)->getBottomElevation() / nearness)]);
+    return most;
   }
 
   void inspectSide(const StairsElement& stairs, const std::vector<const StairsSupport*>& supports,
