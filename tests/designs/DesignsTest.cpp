@@ -188,7 +188,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1655101598, "plain rails", "plan", 106},    // a nosing of the next flight begins right beside that of this one
       {1992001407, "fan", "plan", 46},             // a rail lies beyond the sharp corner of another landing
       {1682000237, "turn", "marks", 462},          // a mark that ends at a sharp corner leans towards the rail in it
-      {71, "on stringers", "marks", 605},            // the mark ends beside the end of a landing, on its stringer
+      {71, "on stringers", "marks", 605},          // the mark ends beside the end of a landing, on its stringer
       {1730301018, "mixed flights", "marks", 778},    // a jag of the mark touches the corner about which the run turns
       {1735002204, "drawn railing", "marks", 230},    // a rail lies midway between two flights
       {2027000679, "drawn railing", "redrawn", 46},   // a split at the end of a landing looks like a corner
@@ -253,6 +253,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1700600152, "turn", "drawn", 722},  // the mitre of a sharp corner just uses up an edge of a hand rail
       {1665002316, "converted run", "drawn", 45},   // a tread ends as far before a carriage as it may
       {1655101229, "angled winder", "drawn", 883},  // a stringer at the corner of a winder has just room enough
+      {86, "on stringers", "drawn", 767},           // a post stands where a very steep stringer begins
       {1680002436, "converted run", "drawn", 946},  // a corner lies as far from a riser as it may to be met by it
   };
   const auto work = [&](std::size_t job) {

@@ -10,7 +10,7 @@ SurfaceHeight VerticalHit::along(const XYZ& direction) const {
 
 // Where two faces meet, rounding would tell which of them is met: the one behind counts.
 static const Face& findFaceBehind(const Geometry& geometry, const Face& met, const XYZ& point, const XYZ& direction) {
-  constexpr double step = 1e-3, reach = 3 * step;
+  constexpr double step = 1e-3, steepest = 10, reach = steepest * step;
   const XYZ behind = point - asUnitOrZero(atHeight(direction, 0)) * step;
   const auto hit = rayHitsTarget(behind + zAxis * reach, -zAxis, geometry, geometry.getVertexTol());
   return hit && hit->face && hit->t < 2 * reach ? *hit->face : met;
