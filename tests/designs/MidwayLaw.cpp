@@ -7,6 +7,8 @@
 #include "designs/RailingLaw.h"
 #include "designs/WholeLaw.h"
 #include "railing/element/BaseRailing.h"
+#include "stairs/element/StairsElement.h"
+#include "stairs/element/StairsType.h"
 #include "stairs/run/StairsRun.h"
 
 namespace {
@@ -22,11 +24,20 @@ bool standsByItself(const BaseRailing* railing) {
   return host && !as<Floor>(host) && !railing->isRegisteredRailing();
 }
 
+bool lacksItsStringers(const BaseRailing* railing) {
+  const auto* stairs = as<StairsElement>(railing->getHost());
+  if (!stairs || railing->getPlacementOffset() >= 0) return false;
+  const StairsType& type = *stairs->getStairsType();
+  return type.getLeftSupportStyle() != StairsSupportStyle::Stringer ||
+         type.getRightSupportStyle() != StairsSupportStyle::Stringer;
+}
+
 bool isWithoutSteps(const StairsRun* run) { return !run->hasTread() && !run->hasMonolithicSupport(); }
 
 std::string findFaults(const ADocument& document) {
   std::string faults = findGaps(document) + findPlanFaults(document) + findOlderPlanFaults(document);
   if (std::ranges::none_of(document.all<BaseRailing>(), standsByItself) &&
+      std::ranges::none_of(document.all<BaseRailing>(), lacksItsStringers) &&
       std::ranges::none_of(document.all<StairsRun>(), isWithoutSteps))
     faults += findRailingFaults(document);
   return faults;
@@ -45,7 +56,11 @@ std::string walk(const Design& design, const ADocument& document, const std::vec
     }
     diary += std::string(" ") + detour->name + " (" + std::to_string(choice) + ")";
   }
-  const std::string faults = findFaults(outing.getDocument());
+  const Appearance before = outing.look();
+  outing.saveAndLoad();
+  std::string faults = before.findDifferences(outing.look());
+  if (!faults.empty()) faults = "loaded:\n" + faults;
+  faults += findFaults(outing.getDocument());
   return faults.empty() ? "" : diary + ":\n" + faults;
 }
 

@@ -80,8 +80,8 @@ void KBZ_StairsRailingHostHelper::addHostParents(Arr<Atom>& parents, const BaseR
     appendSolidBaseAtoms(component, parents);
     if (const auto* topFace = component->getGeomSteps().find<StairsLandingRefGStep>())
       parents.append(Atom(AtomKind::geomStep, id, topFace->getNumber()));
-    for (ElementId support : component->getStringerArr())
-      appendSolidBaseAtoms(stairs->getOtherElement(support), parents);
+    // Balusters stand on the supports as they are once they are cut and trimmed.
+    for (ElementId support : component->getStringerArr()) parents.append(Atom(AtomKind::solidsDone2, support));
   }
 }
 

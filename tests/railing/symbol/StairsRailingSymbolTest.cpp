@@ -3,6 +3,7 @@
 #include "Sorvik/FamilyInstance.h"
 #include "Tarvek/DebugModes.h"
 #include "TolvaneDB/Deletion.h"
+#include "fixtures/Inspector.h"
 #include "fixtures/ShapedRuns.h"
 #include "railing/host/VerticalRay.h"
 #include "railing/path/RailingSweepPath.h"
@@ -66,6 +67,20 @@ TEST(StairsRailingSymbol, BalustersReachFromTreadOrStringerToTheRail) {
     House house({.turns = {turn}, .ground = 4, .direction = 0.3});
     house.scope->commit();
     expectBarsReach(house.document, addBarRailings(house.document, house.stairsId, position).bar);
+  }
+}
+
+// The path of the railing stays as it is then.
+TEST(StairsRailingSymbol, BalustersFollowWhereAStringerIsTrimmed) {
+  House house({});
+  house.edit([&] { house.run(0).setEndWithRiser(false); });
+  house.scope->commit();
+  addBarRailings(house.document, house.stairsId, Position::Stringer);
+  for (const auto trim : {StairsSupportTrim::MatchLevel, StairsSupportTrim::MatchLandingSupport}) {
+    house.edit([&] {
+      for (StairsSupport* support : house.document.all<StairsSupport>()) support->setTrimSupportAtUpper(trim);
+    });
+    EXPECT_NO_THROW(Inspector().requireSameWhenLoaded(house.document)) << trim;
   }
 }
 
@@ -154,7 +169,9 @@ TEST(StairsRailingSymbol, BalustersEndUnderTheTopRailWhereverItRuns) {
     house.level(house.upper).setElevation(6.3);
   });
   expectUnderTopRail();
-  house.edit([&] { for (BaseRailing* railing : house.document.all<BaseRailing>()) drawFromOtherEnd(*railing); });
+  house.edit([&] {
+    for (BaseRailing* railing : house.document.all<BaseRailing>()) drawFromOtherEnd(*railing);
+  });
   expectUnderTopRail();
   EXPECT_EQ(findFaults(house.document), "");
 }
