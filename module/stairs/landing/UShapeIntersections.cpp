@@ -66,12 +66,15 @@ bool UShapeIntersections::doesInnerLineFit() const {
   return findWell() > drawingTolerance || beyondRuns < drawingTolerance;
 }
 
+double UShapeIntersections::findRoomAhead(std::size_t run) const {
+  const double sine = vecCross2d(m_rays[run][innerSide()].direction, m_middleLines[0].direction);
+  return m_intersections[0][run][innerSide()].onFirst * std::abs(sine);
+}
+
 PlanRay UShapeIntersections::adjustInnerMiddleLine() const {
-  const std::size_t side = innerSide();
-  const double atPrevious = m_intersections[0][0][side].onFirst, atCurrent = m_intersections[0][1][side].onFirst;
-  const std::size_t run = atPrevious <= atCurrent ? 0 : 1;
+  const std::size_t side = innerSide(), run = findRoomAhead(0) <= findRoomAhead(1) ? 0 : 1;
   const PlanRay& inner = m_middleLines[0];
-  return {inner.point - m_rays[run][side].direction * std::min(atPrevious, atCurrent), inner.direction};
+  return {inner.point - m_rays[run][side].direction * m_intersections[0][run][side].onFirst, inner.direction};
 }
 
 std::optional<PlanRay> UShapeIntersections::releaseInnerMiddleLine() const {
@@ -95,6 +98,17 @@ std::vector<XYZ> UShapeIntersections::getInnerPoints() const {
   if (findWell() < -drawingTolerance && (endsBesideOther(0) || endsBesideOther(1)))
     return {previous, previous, current, current};
   return getSidePoints(0, innerSide());
+}
+
+std::vector<XYZ> UShapeIntersections::getOuterPoints() const {
+  const PlanRay &previous = m_rays[0][outerSide()], &current = m_rays[1][outerSide()];
+  const auto corner = meet(previous, current);
+  const bool isBeforeLine = corner && corner->onFirst >= 0 && corner->onSecond >= 0 &&
+                            corner->onFirst < m_intersections[1][0][outerSide()].onFirst;
+  const bool isInnerLineDragged = std::min(findRoomAhead(0), findRoomAhead(1)) > 0;
+  if (!isBeforeLine || isInnerLineDragged) return getSidePoints(1, outerSide());
+  const XYZ turn = previous.at(corner->onFirst);
+  return {previous.point, turn, turn, current.point};
 }
 
 std::vector<XYZ> UShapeIntersections::getSidePoints(std::size_t line, std::size_t side) const {

@@ -28,11 +28,14 @@ class UShapeIntersections {
   // From the previous run's end to the line, along it and back to the current run's start. Where one run ends ahead of
   // the other, there is no way along the inner line: the edge leads straight from run to run.
   std::vector<XYZ> getInnerPoints() const;
-  std::vector<XYZ> getOuterPoints() const { return getSidePoints(1, outerSide()); }
+  // Where a run has moved inwards at little more than a right angle, the sides meet before the outer line, and the edge
+  // turns there. An inner line that was dragged into the landing needs an edge on both lines.
+  std::vector<XYZ> getOuterPoints() const;
 
  private:
   std::vector<XYZ> getSidePoints(std::size_t line, std::size_t side) const;
   double findWell() const;  // between the runs on the inner line; negative where their sides have crossed before it
+  double findRoomAhead(std::size_t run) const;  // from where the run ends on the inner side to the inner line
   bool endsBesideOther(std::size_t run) const;  // on the inner side, neither in the other run nor ahead of it
   XYZ findHairBesideCorner(std::size_t run) const;
   bool computeIntersections();

@@ -318,6 +318,25 @@ TEST(LandingCurves, MiddleLinesOfAUShape) {
   EXPECT_EQ(show(closed->getRightBoundaryCurves()), "");
 }
 
+// Its side then meets the middle lines much farther ahead, the outer one even beyond the other run.
+TEST(LandingCurves, ARunThatTurnsByLittleMoreThanARightAngleMayMoveInwards) {
+  LandingCase turning{"", arriving(), straightRun({3.76, 2.57, 0}, {13.36, -0.23, 0}, 4)};
+  const auto original = turning.landing();
+  turning.innerLine = makeOwner<GLine>(*original->getInnerMiddleLine());
+  turning.outerLine = makeOwner<GLine>(*original->getOuterMiddleLine());
+  const auto showMoved = [&](double inwards) {
+    turning.previous = straightRun({inwards, -9, 0}, {inwards, 0, 0}, 4);
+    Owner<GLine> corrected;
+    const auto landing = LandingCurves::create(turning.params(), &corrected);
+    return landing ? show(landing->getLeftBoundaryCurves()) + " " + show(landing->getRightBoundaryCurves()) : "none";
+  };
+  EXPECT_EQ(showMoved(0),
+            "(-2,0,0)-(-2,0.5714,0)-(-0.4512,5.8816,0)-(4.32,4.49,0) (2,0,0)-(2.2688,0.9216,0)-(3.2,0.65,0)");
+  EXPECT_EQ(showMoved(0.5),
+            "(-1.5,0,0)-(-1.5,2.2857,0)-(-0.4512,5.8816,0)-(4.32,4.49,0) (2.5,0,0)-(2.7296,0.7872,0)-(3.2,0.65,0)");
+  EXPECT_EQ(showMoved(2), "(0,0,0)-(0,5.75,0)-(4.32,4.49,0) (4,0,0)-(3.2,0.65,0)");
+}
+
 TEST(LandingCurves, HandsItsCurvesOver) {
   auto landing = landings()[3].landing.landing();
   EXPECT_EQ(show(landing->relinquishAllBoundary()), "(-2,0,0)-(-2,2,0)-(-6,2,0) (2,0,0)-(2,6,0)-(-6,6,0)");
