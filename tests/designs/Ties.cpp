@@ -166,10 +166,26 @@ bool Ties::isStep(const XYZ& foot) const {
   return m_treads.findNearest(foot, m_moved + drawingTolerance, foot.z - hidden, foot.z + hidden).has_value();
 }
 
+// Its foot is cut to slopes of up to 45 degrees.
+bool Ties::isOnSupport(const XYZ& foot, double halfWidth) const {
+  for (double angle = 0; angle < 2 * pi; angle += pi / 4) {
+    const XYZ beside = foot + XYZ(std::cos(angle), std::sin(angle), 0) * (m_moved + drawingTolerance);
+    for (const ShownBody& body : m_bodies)
+      if (body.category == StairsCategory::supports.below &&
+          std::ranges::any_of(body.findTops(beside), [&](double z) { return std::abs(z - foot.z) < halfWidth; }))
+        return true;
+  }
+  return false;
+}
+
 bool Ties::areOfFoot(const Outline& baluster, const Outline& other) const {
   const XYZ middle = (baluster.getMin() + baluster.getMax()) / 2;
-  return isStep(m_place.transformPoint(atHeight(middle, baluster.getMin().z))) &&
-         isStep(m_place.transformPoint(atHeight(middle, other.getMin().z)));
+  const double halfWidth = middle.x - baluster.getMin().x;
+  const auto isOfOne = [&](const Outline& either) {
+    const XYZ foot = m_place.transformPoint(atHeight(middle, either.getMin().z));
+    return isStep(foot) || isOnSupport(foot, halfWidth);
+  };
+  return isOfOne(baluster) && isOfOne(other);
 }
 
 bool Ties::isOfTop(const Outline& baluster) const {

@@ -11,7 +11,7 @@ class Ties : public Portrait::Ties {
  public:
   Ties(const ADocument& document, const Trf& place, double moved, bool isForMirrorImage);
 
-  // It stands next to a riser: on which step is open.
+  // It stands next to a riser or to where two stringers meet: on which step or stringer is open.
   bool areOfFoot(const Outline& baluster, const Outline& other) const override;
   // It stands as far from an upright piece of the top rail, or from a joint of that, as it may to be cut to it.
   bool isOfTop(const Outline& baluster) const override;
@@ -31,6 +31,7 @@ class Ties : public Portrait::Ties {
   void addTightSegments(const BaseRailing& railing);
   void addTurnsOfTopRail(const BaseRailing& railing);
   bool isStep(const XYZ& foot) const;
+  bool isOnSupport(const XYZ& foot, double halfWidth) const;
 
   Trf m_place;
   double m_moved;

@@ -40,12 +40,6 @@ bool overlap(const GCurve* a, const GCurve* b) {
   return !findDrawnOverlaps(*a, *b, tolerance).empty();
 }
 
-void appendSolidBaseAtoms(const Element* element, Arr<Atom>& parents) {
-  if (!element) return;
-  for (const GeomStep* step : element->getGeomSteps().getGList(GeomStepType::SolidBase))
-    parents.append(Atom(AtomKind::geomStep, element->getId(), step->getNumber()));
-}
-
 }  // namespace
 
 KBZ_StairsRailingHostHelper::KBZ_StairsRailingHostHelper(const Element& host) : StairsRailingHostHelper(&host) {}
@@ -77,7 +71,8 @@ void KBZ_StairsRailingHostHelper::addHostParents(Arr<Atom>& parents, const BaseR
   for (ElementId id : stairs->getStairsRunsAndLandings()) {
     const auto* component = stairs->getOther<StairsRunAndLanding>(id);
     if (!component) continue;
-    appendSolidBaseAtoms(component, parents);
+    for (const GeomStep* step : component->getGeomSteps().getGList(GeomStepType::SolidBase))
+      parents.append(Atom(AtomKind::geomStep, id, step->getNumber()));
     if (const auto* topFace = component->getGeomSteps().find<StairsLandingRefGStep>())
       parents.append(Atom(AtomKind::geomStep, id, topFace->getNumber()));
     // Balusters stand on the supports as they are once they are cut and trimmed.
