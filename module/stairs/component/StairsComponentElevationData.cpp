@@ -1,5 +1,6 @@
 #include "stairs/component/StairsComponentElevationData.h"
 
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/component/TreadLoops.h"
@@ -44,4 +45,19 @@ Err StairsComponentElevationData::computeTreadOutlines(std::vector<TreadOutline>
     tread.loop = std::move(loop);
   }
   return ErrCode::ok;
+}
+
+// In a drawn flight a tread that is much deeper than the others is a landing.
+bool StairsComponentElevationData::isStep(int tread) const {
+  constexpr double leastLanding = 1.5;  // in usual treads
+  if (tread < 0 || m_component.isLanding()) return false;
+  const OwnerArr<CurveLoop> risers = m_component.getOrderedRisers();
+  const auto middleOf = [&](int riser) {
+    return (risers[riser]->first()->getEnd(0) + risers[riser]->last()->getEnd(1)) / 2;
+  };
+  std::vector<double> depths;
+  for (int i = 0; i + 1 < risers.count(); ++i) depths.push_back(vecDist(middleOf(i), middleOf(i + 1)));
+  const double depth = depths[static_cast<std::size_t>(tread)];
+  std::ranges::sort(depths);
+  return depth < leastLanding * depths[(depths.size() - 1) / 2] - drawingTolerance;
 }

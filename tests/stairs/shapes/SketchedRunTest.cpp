@@ -340,6 +340,25 @@ TEST_F(SketchedRunTest, ItsSupportPathsFollowTheTreadsOrTheSlopeData) {
             static_cast<int>(middle.getCurve(1)->getId()));
 }
 
+// Of a sketch with a line for each tread. The middle one is deeper than the others, and at last a landing.
+TEST_F(SketchedRunTest, ItsSupportPathsClimbOverEachStep) {
+  for (const double depth : {1., 1.4, 2.}) {
+    SCOPED_TRACE(depth);
+    const double places[] = {0, 1, 2, 2 + depth, 3 + depth, 4 + depth};
+    RunSketch sketch{.path = polyline({{0, 0, 0}, {4 + depth, 0, 0}})};
+    for (const double x : places) sketch.risers.append(makeOwner<GLine>(XYZ(x, 1.5, 0), XYZ(x, -1.5, 0)));
+    for (const double y : {1.5, -1.5})
+      for (const int i : {0, 1, 2, 3, 4})
+        sketch.boundaries.append(makeOwner<GLine>(XYZ(places[i], y, 0), XYZ(places[i + 1], y, 0)));
+    for (const Owner<CurveLoop>& side : addSketched(sketch).getAllSupportPathCurveLoops())
+      for (const int i : {0, 1, 2, 3, 4}) {
+        const double foot = 0.5 * (i + 1);
+        EXPECT_NEAR(side->getCurve(i)->getEnd(0).z, foot, 1e-9) << i;
+        EXPECT_NEAR(side->getCurve(i)->getEnd(1).z, i == 2 && depth == 2 ? foot : foot + 0.5, 1e-9) << i;
+      }
+  }
+}
+
 TEST_F(SketchedRunTest, TheSidesOfACopyAreAsLevelAsThoseOfItsOriginal) {
   StairsRun& run = addSketched(withLanding());
   const ElementId side = document.get<Sketch>(run.getSketchId())->getAllElements()[0];
