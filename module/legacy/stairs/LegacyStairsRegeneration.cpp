@@ -176,7 +176,10 @@ Err Stairs_Legacy::updateAfterRegenerate(ADocument* document) {
     changed = true;
   }
   m_followingLandings.clear();
-  if (isSketchBeingEdited()) bringBackRuns(), tieLinesInPlace();
+  if (isSketchBeingEdited()) {
+    bringBackRuns();
+    tieLinesInPlace();
+  }
   for (RunBoundaryInfo& run : m_runBdryMap)
     for (ElementId& riser : run.m_orderedRiserIds) {
       if (riser.isValid()) continue;

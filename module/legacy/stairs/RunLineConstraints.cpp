@@ -397,9 +397,12 @@ void Stairs_Legacy::bringBackRuns() {
       return plan.locate(line->getGeomCurve()->evaluate(0.5, true));
     };
     Arr<CurveElem*> sides = getSketchLines(StairsCurveData::Boundary);
-    std::erase_if(sides, [&](CurveElem* side) { return !getStairsCurveData(side)->belongsToRun(runLine->getId()); });
-    const auto left = std::ranges::find_if(sides, [&](CurveElem*side) { return locate(side).aside > 0; }),
-               right = std::ranges::find_if(sides, [&](CurveElem*side) { return locate(side).aside < 0; });
+    std::erase_if(sides,
+                  [&](const CurveElem* line) { return !getStairsCurveData(line)->belongsToRun(runLine->getId()); });
+    const auto findOn = [&](int side) {  // 1 for the left, -1 for the right
+      return std::ranges::find_if(sides, [&](const CurveElem* line) { return locate(line).aside * side > 0; });
+    };
+    const auto left = findOn(1), right = findOn(-1);
     if (left == sides.end() || right == sides.end()) continue;
 
     std::map<double, ElementId> risers;  // by their places
