@@ -1,4 +1,6 @@
 // The elevation of a landing, its parameters, and how changes go through it.
+#include <ranges>
+
 #include "Lumora/GRep.h"
 #include "Orbisk/Face.h"
 #include "Tarvek/Checks.h"
@@ -18,6 +20,7 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/element/StairsValidation.h"
+#include "stairs/landing/DrivingRuns.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/landing/StairsLandingRegenSteps.h"
 #include "stairs/landing/StairsLandingType.h"
@@ -156,7 +159,7 @@ void StairsLanding::appendRiserShiftSteps(const RiserShift& shift, OwnerArr<Rege
 
 // Those that the layout has taken along with their edge. The landing at the other end of such a run follows.
 static void offerStepsOfFurtherRuns(const StairsLanding& landing, RegenStepRepository& repository) {
-  for (const StairsLogicJoin& join : landing.getLogicJoinInfo().getAllJoins())
+  for (const StairsLogicJoin& join : landing.getLogicJoinInfo().getAllJoins() | std::views::drop(numDrivingRuns))
     if (const auto* run = landing.getOther<StairsRun>(join.getPeerElementId());
         run && run->getStairsId() == landing.getStairsId() && run->getLogicJoinInfo().findPeer(landing.getId()))
       if (Owner<RegenStep> step = createMoveByJoinComponentStep(*run, landing.getId()))

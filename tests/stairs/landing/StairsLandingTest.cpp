@@ -645,6 +645,30 @@ TEST_F(LandingTest, TheOtherArmOfABranchStaysAtItAlsoWhenItLeadsToAnotherLanding
   }
 }
 
+// Where there is no room for it the move is refused.
+TEST_F(LandingTest, ALandingThatIsMovedAndMovedBackLeavesNoRunBehind) {
+  lower = &addRun({0, 0, 0}, {3, 0, 0});
+  upper = &addRun({5.5, 4, 2}, {5.5, 10, 2});
+  StairsRun& last = addRun({2.5, 12, 5.5}, {-1.5, 12, 5.5});
+  edit([&] {
+    lower->setActualRunWidthForAPI(8);
+    upper->setActualRunWidthForAPI(5);
+    last.setActualRunWidthForAPI(3);
+  });
+  const StairsLanding& landing = landingBetween(*lower, *upper);
+  landingBetween(*upper, last);
+  const std::string before = describe(*stairs);
+  const auto move = [&](double way) {
+    Err result;
+    edit([&] { result = transformElements(document, {landing.getId()}, {.origin = {way, 0, 0}}); });
+    return result == ErrCode::ok;
+  };
+  for (const double way : {1., -1.}) {
+    if (move(way)) EXPECT_TRUE(move(-way));
+    EXPECT_EQ(describe(*stairs), before) << way;
+  }
+}
+
 TEST_F(LandingTest, ARunMayBeWiderThanItsEdgeBesideAnotherOne) {
   lower = &addRun({0, 0, 0}, {7, 0, 0});
   upper = &addRun({8.5, 1.5, 4}, {8.5, 6.5, 4});
