@@ -147,9 +147,11 @@ Err getPathPlaneNormalAtCurve(const OwnerArr<CurveLoop>& loops, const GCurve* cu
     for (const Owner<GCurve>& one : loop->getCurveArray()) curves.push_back(one.get());
   const auto place = std::ranges::find(curves, curve);
   if (place == curves.end()) return warnAnd("Cannot get specified curve in path curves");
-  std::reverse(curves.begin(), place);
-  for (const GCurve* other : curves)
-    if (other && other != curve && takeFrom(other->firstDerivative(0, true))) return ErrCode::ok;
+  // Each as it is at the end that it turns to this one.
+  for (auto before = place; before != curves.begin();)
+    if (takeFrom((*--before)->firstDerivative(1, true))) return ErrCode::ok;
+  for (auto after = place; ++after != curves.end();)
+    if (takeFrom((*after)->firstDerivative(0, true))) return ErrCode::ok;
   return ErrCode::missing;
 }
 

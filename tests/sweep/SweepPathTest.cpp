@@ -293,3 +293,18 @@ TEST(SweepCurves, TheSplineFollowsTheHelix) {
   for (double t = 0; t <= 1; t += 1. / 64)
     EXPECT_LT(helix->closestPoint(spline->evaluate(t, true), false).distance, vertexTolerance / 2);
 }
+
+TEST(SweepCurves, AnUprightPieceFacesAsTheCurveDoesAtIt) {
+  OwnerArr<CurveLoop> path;
+  path.append(owned(polyline({{1, 0, -1}, {1, 0, 0}})));
+  path.append(makeOwner<CurveLoop>());
+  path.back()->append(levelArc({}, 1, 0, pi / 2));
+  path.append(owned(polyline({{0, 1, 0}, {0, 1, 1}})));
+  const auto findLeft = [&](int piece) {
+    XYZ left;
+    EXPECT_EQ(StairsRailingGeometryUtils::getPathPlaneNormalAtCurve(path, path[piece]->first(), 0, left), ErrCode::ok);
+    return show(left);
+  };
+  EXPECT_EQ(findLeft(0), "(-1,0,0)");  // towards the centre
+  EXPECT_EQ(findLeft(2), "(0,-1,0)");
+}
