@@ -162,6 +162,7 @@ Err transformPick(ADocument& document, const Pick& pick, const Trf& trf) {
 }
 
 bool setPositionLocked(Element& element, bool locked) {
+  catchUp(element);
   MoveHelper& helper = *element.getMoveHelper();
   if (locked && !helper.canBePositionallyLocked()) return false;
   if (locked == element.isLocked()) return true;

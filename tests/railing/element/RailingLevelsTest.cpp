@@ -11,6 +11,7 @@
 #include "frame/BuiltInParameters.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/type/BaseRailingAttr.h"
+#include "railing/type/HandRailType.h"
 
 namespace {
 
@@ -85,6 +86,28 @@ TEST_F(RailingLevelsTest, OneLevelGetsItsOwnTypeOrSketchOrLosesItsRailing) {
   EXPECT_EQ(showLevels(), "6:6-9 036:0-9 3:3-6 0:0-3 ");
   change([&] { parts->deleteSubelement(keyAt(6)); });
   EXPECT_EQ(showLevels(), "036:0-9 3:3-6 0:0-3 ");
+}
+
+TEST_F(RailingLevelsTest, SeveralRailsGetTypesOfTheirOwnInOneEdit) {
+  change([&] {
+    auto& railingType = *document.get<BaseRailingAttr>(type);
+    railingType.setPrimaryHandRailTypeId(HandRailType::create(&document, {}, 2, {})->getId());
+    railingType.setPrimaryHandRailPosition(HandRailPosition::Left);
+    BaseRailing::create(&document, stairsId, type, RailingPlacementPosition::Treads);
+  });
+  const Arr<ContinuousRail*> rails = document.all<ContinuousRail>();
+  ASSERT_GE(rails.count(), 4);
+  const auto unlockAndChange = [&](ContinuousRail& rail) {
+    setPositionLocked(rail, false);
+    const ElementId own = document.addSymbol(rail.getType()->createIdenticalSymbol());
+    EXPECT_EQ(rail.changeTypeId(own), ErrCode::ok);
+    return own;
+  };
+  std::vector<ElementId> own;
+  change([&] {
+    for (ContinuousRail* rail : rails) own.push_back(unlockAndChange(*rail));
+  });
+  for (std::size_t i = 0; i < own.size(); ++i) EXPECT_EQ(rails[i]->getTypeId(), own[i]);
 }
 
 TEST_F(RailingLevelsTest, ANewLevelGetsTheRailingsOfTheLowest) {
