@@ -396,9 +396,16 @@ void Stairs_Legacy::bringBackRuns() {
     const auto locate = [plan = RunPlan{curve->copy(), 1}](const CurveElem* line) {
       return plan.locate(line->getGeomCurve()->evaluate(0.5, true));
     };
+    const std::array places{curve->offset(-getTreadWidth() / 2), curve->offset(getTreadWidth() / 2)};
+    const auto isSide = [&](const CurveElem* line) {  // one that was drawn anew is still loose
+      const StairsCurveData& data = *getStairsCurveData(line);
+      return data.belongsToRun(runLine->getId()) ||
+             (!data.getRunId(0).isValid() && std::ranges::any_of(places, [&](const Owner<GCurve>& place) {
+               return place && liesOnSide(*line->getGeomCurve(), *place);
+             }));
+    };
     Arr<CurveElem*> sides = getSketchLines(StairsCurveData::Boundary);
-    std::erase_if(sides,
-                  [&](const CurveElem* line) { return !getStairsCurveData(line)->belongsToRun(runLine->getId()); });
+    std::erase_if(sides, std::not_fn(isSide));
     const auto findOn = [&](int side) {  // 1 for the left, -1 for the right
       return std::ranges::find_if(sides, [&](const CurveElem* line) { return locate(line).aside * side > 0; });
     };
@@ -418,14 +425,17 @@ void Stairs_Legacy::bringBackRuns() {
     for (const auto& [place, riser] : risers) ids.append(riser);
     addRun(runLine->getId(), (*left)->getId(), (*right)->getId(), ids, false);
 
-    // The boundaries of a finished sketch are numbered from the top.
-    const auto placeOf = [&](const RunBoundaryInfo& run) {
-      const auto* side = getOther<CurveElem>(run.m_leftBdryId);
-      return std::pair(side ? -getCurveElemRunIndex(*side) : 0, run.m_runId);
-    };
+    // The boundaries of a finished sketch are numbered from the top. Those that were drawn anew have no number.
     const auto added = m_runBdryMap.end() - 1;
-    const auto next = std::ranges::find_if(m_runBdryMap.begin(), added,
-                                           [&](const RunBoundaryInfo& run) { return placeOf(run) > placeOf(*added); });
+    const auto isAbove = [&](const RunBoundaryInfo& run) {
+      for (const auto side : {&RunBoundaryInfo::m_leftBdryId, &RunBoundaryInfo::m_rightBdryId})
+        if (const Arr<CurveElem*> both = findSketchLines(*this, {run.*side, (*added).*side}); both.count() == 2)
+          if (const int number = getCurveElemRunIndex(*both[0]), own = getCurveElemRunIndex(*both[1]);
+              std::min(number, own) >= 0)
+            return number < own;
+      return run.m_runId > added->m_runId;
+    };
+    const auto next = std::ranges::find_if(m_runBdryMap.begin(), added, isAbove);
     std::rotate(next, added, m_runBdryMap.end());
   }
 }

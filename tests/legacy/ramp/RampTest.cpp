@@ -654,7 +654,7 @@ TEST_F(Ramps, AFlightWithoutAWellIsAddedToThoseThatAreThere) {
 }
 
 // A flight has two risers, and is no run without one of them.
-TEST_F(Ramps, AFlightIsTheSameAfterItsRisersWereDrawnAnew) {
+TEST_F(Ramps, AFlightIsTheSameAfterItsLinesWereDrawnAnew) {
   sketch().run(GLine({0, 0, 0}, {8, 0, 0}));
   sketch().run(GLine({8, 3, 0}, {0, 3, 0}));
   finish();
@@ -663,6 +663,11 @@ TEST_F(Ramps, AFlightIsTheSameAfterItsRisersWereDrawnAnew) {
       ramp().getSketch()->startEditing();
       const ElementId riser = ramp().getRunInfo(flight)->m_orderedRiserIds[position];
       const auto [left, right] = document.get<CurveElem>(riser)->getGeomCurve()->getEnds();
+      const RunBoundaryInfo& run = *ramp().getRunInfo(flight);
+      const ElementId side = position == 0 ? run.m_leftBdryId : run.m_rightBdryId;
+      const auto [start, end] = document.get<CurveElem>(side)->getGeomCurve()->getEnds();
+      document.deleteElementAndChildren(side);
+      sketch().boundary(start, end);
       document.deleteElementAndChildren(riser);
       sketch().riser(left, right);
       finish();
