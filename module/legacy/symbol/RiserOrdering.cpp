@@ -74,7 +74,7 @@ class RiserPlacer {
     }
     if (!ends) return refuseMiss(line);
     if (!runsToTheRight(*ends)) return ErrCode::failed;
-    trimRiserLine(line, (*ends)[0].onRiser, (*ends)[1].onRiser);
+    if (!waitsForSide(line, *ends)) trimRiserLine(line, (*ends)[0].onRiser, (*ends)[1].onRiser);
     return insert(*ends, line, line, nullptr);
   }
 
@@ -90,6 +90,18 @@ class RiserPlacer {
 
  private:
   using RiserEnds = std::array<RiserEnd, 2>;  // left and right
+
+  // While the user replaces a side of its run, a riser stays where it is: the sides of another run are no substitute.
+  bool waitsForSide(const CurveElem& line, const RiserEnds& ends) const {
+    const ElementId runLine = getStairsCurveData(&line)->getRunId(0);
+    const auto belongsToOther = [&](const BdryCurveInfo& side) {
+      const StairsCurveData* data = getStairsCurveData(m_stairs.getOther<CurveElem>(side.m_id));
+      return data && data->getRunId(0).isValid() && !data->belongsToRun(runLine);
+    };
+    return m_stairs.isSketchBeingEdited() && runLine.isValid() &&
+           (belongsToOther(m_symbol.getLeftBdry()[ends[0].index]) ||
+            belongsToOther(m_symbol.getRightBdry()[ends[1].index]));
+  }
 
   static bool runsToTheRight(const RiserEnds& ends) { return ends[0].onRiser <= ends[1].onRiser - almostZero; }
 

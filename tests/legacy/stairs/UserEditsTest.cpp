@@ -253,6 +253,63 @@ TEST(LineOfTheSketch, TakesTheOthersBackWithIt) {
   }
 }
 
+// One after the other, as somebody replaces them.
+TEST(LinesOfAFlight, MakeTheSameStairsWhenTheyWereDrawnAnew) {
+  const auto replaceLines = [](const Site& site, int flight, int sides, int numRisers) {
+    const RunBoundaryInfo run = *site.stairs().getRunInfo(flight);
+    std::vector<std::pair<int, Owner<GCurve>>> drawn;
+    const auto remove = [&](int type, ElementId line) {
+      drawn.emplace_back(type, site.document.get<CurveElem>(line)->getGeomCurve()->copy());
+      site.stairs().getDocument()->deleteElementAndChildren(line);
+    };
+    if (sides != 1) remove(StairsCurveData::Boundary, run.m_leftBdryId);
+    if (sides != 0) remove(StairsCurveData::Boundary, run.m_rightBdryId);
+    for (int i = 0; i < numRisers; ++i) remove(StairsCurveData::Riser, run.m_orderedRiserIds[i]);
+    site.stairs().getDocument()->regenerate();
+    for (const auto& [type, curve] : drawn) {
+      site.sketch().draw(type, *curve);
+      site.stairs().getDocument()->regenerate();
+    }
+  };
+  const auto findVolumes = [&](int flight, int sides, int numRisers) {
+    Site site;
+    site.sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
+    site.sketch().run(GLine({3, 4, 0}, {0, 4, 0}));
+    site.finish();
+    site.stairs().getSketch()->startEditing();
+    if (flight >= 0) replaceLines(site, flight, sides, numRisers);
+    site.finish();
+    std::array<double, 2> volumes{};
+    for (const int i : {0, 1}) {
+      site.stairs().setTreadWidth(3 + i * 0.5);
+      site.regenerate();
+      site.symbol().getGeometry()->computeVolume(volumes[i]);
+    }
+    return volumes;
+  };
+  const auto expected = findVolumes(-1, 0, 0);
+  for (const int flight : {0, 1})
+    for (const int sides : {0, 1, 2})  // left, right, both
+      for (const int numRisers : {0, 3, 4}) {
+        SCOPED_TRACE(testing::Message() << flight << " " << sides << " " << numRisers);
+        const auto found = findVolumes(flight, sides, numRisers);
+        for (const int i : {0, 1}) EXPECT_NEAR(found[i], expected[i], 1e-6);
+      }
+}
+
+TEST(LinesOfAFlight, ReachToASideThatIsDrawnFartherOut) {
+  Site site;
+  site.drawStraight();
+  site.finish();
+  site.stairs().getSketch()->startEditing();
+  site.document.deleteElementAndChildren(site.stairs().getRunInfo(0)->m_rightBdryId);
+  site.document.regenerate();
+  site.sketch().boundary({0, -2, 0}, {7, -2, 0});
+  site.document.regenerate();
+  site.finish();
+  for (int i = 0; i <= 7; ++i) EXPECT_NEAR(site.riser(i).getGeomCurve()->getEnd(1).y, -2, 1e-9);
+}
+
 TEST(RunLine, TakesItsLinesAlongWhenAnEndIsDraggedAside) {
   for (const auto& [start, end] : {std::pair(XYZ(), XYZ(7, 0.5, 0)), std::pair(XYZ(0, 0.5, 0), XYZ(7, 0, 0))}) {
     Site site;
