@@ -1,5 +1,6 @@
 #include "sweep/StairsElevationEngine.h"
 
+#include "curves/CurveArrays.h"
 #include "frame/Warn.h"
 #include "sweep/StairsSweepPath.h"
 
@@ -45,15 +46,14 @@ StairsElevationEngine::StairsElevationEngine(const StairsSweepPath& path, const 
     return;
   }
   m_walk = TreadWalk(std::move(treads));
-  Arr<const GCurve*> curves;
-  for (const Owner<StairsSweepSegment>& segment : path.getSegments()) curves.append(segment->getFlatCurve());
+  for (const Owner<StairsSweepSegment>& segment : path.getSegments()) m_path.append(segment->getFlatCurve()->copy());
 
   const bool isSampled = data->m_ramp && data->m_ramp->version >= 5;
   const auto heightOfCrossing = [&](int tread, int riser, const XYZ& point) -> std::optional<double> {
     if (riser >= 0 && data->isRealRiser(riser)) return data->getRiserElevation(riser);
     return isSampled ? std::optional(getHeightOnTread(tread, point).elevation) : std::nullopt;
   };
-  m_candidates = m_walk.walkFromEachStart(curves, heightOfCrossing, isSampled ? 1 : SIZE_MAX);
+  m_candidates = m_walk.walkFromEachStart(pointersTo(m_path), heightOfCrossing, isSampled ? 1 : SIZE_MAX);
   m_bestCandidate = findBestWalk(m_candidates, isSampled ? computeClimb : countRisersInTheirOrder);
 }
 
@@ -75,27 +75,56 @@ std::optional<SurfaceHeight> StairsElevationEngine::getHeightAtPoint(const XYZ& 
   return heights.empty() ? std::nullopt : std::optional(heights.back());
 }
 
-// A curve that crosses less than two risers of a flight does not tell how steep it is. The next ones tell.
-StairsSegmentProfile StairsElevationEngine::widenToSteps(const GCurve& curve,
-                                                         const StairsSegmentProfile& profile) const {
-  StairsSegmentProfile wider = profile;
-  const std::array treads{profile.startTread, profile.endTread};
-  if (profile.crossings.size() > 1 || !std::ranges::all_of(treads, [&](int t) { return t >= 0 && m_data->isStep(t); }))
-    return wider;
-  for (const int end : {0, 1}) {
-    const auto beyond = m_walk.findRiserBeyond(curve, end, treads[end]);
-    if (!beyond || !m_data->isRealRiser(beyond->riser)) continue;
-    if (std::ranges::count(wider.crossings, beyond->riser, &StairsSegmentProfile::Crossing::riser)) continue;
-    wider.crossings.insert(end ? wider.crossings.end() : wider.crossings.begin(),
-                           {beyond->param, m_data->getRiserElevation(beyond->riser), beyond->riser});
+// What a curve climbs from or to: the next riser on the path beyond that end, at the parameter that the curve would
+// have there, or the near end of a neighbour that tells its own slope. Where the path leaves the tread at a side, or
+// ends, it is taken to go straight on.
+std::optional<StairsElevationEngine::Crossing> StairsElevationEngine::findCrossingBeyond(int index, int end) const {
+  const int tread = end ? getProfile(index)->endTread : getProfile(index)->startTread, way = end ? 1 : -1;
+  const GCurve *curve = m_path[index].get(), *last = curve;
+  double param = curve->getEndParam(end);
+  const auto scaled = [&](double span) {
+    return span * TreadWalk::getParamTolerance(*curve) / TreadWalk::getParamTolerance(*last);
+  };
+  for (int next = index + way; const StairsSegmentProfile* profile = getProfile(next); next += way) {
+    if ((end ? profile->startTread : profile->endTread) != tread) break;
+    last = m_path[next].get();
+    if (!profile->crossings.empty()) {
+      const auto& [place, height, riser] = end ? profile->crossings.front() : profile->crossings.back();
+      if (profile->crossings.size() > 1) return Crossing{param, (*computeEndHeights(next))[1 - end], riser};
+      return Crossing{param + scaled(place - last->getEndParam(1 - end)), height, riser};
+    }
+    param += way * scaled(last->getEndParams().length());
   }
-  return wider.crossings.size() > 1 ? wider : profile;
+  const auto riser = m_walk.findRiserBeyond(*last, end, tread);
+  if (!riser || !m_data->isRealRiser(riser->riser)) return {};
+  return Crossing{param + scaled(riser->param - last->getEndParam(end)), m_data->getRiserElevation(riser->riser),
+                  riser->riser};
 }
 
-std::optional<std::array<double, 2>> StairsElevationEngine::computeEndHeights(
-    const GCurve& curve, const StairsSegmentProfile& itsProfile) const {
+// A curve that crosses less than two risers of a flight does not tell how steep it is. The next ones tell.
+std::optional<std::array<double, 2>> StairsElevationEngine::computeHeightsOnSteps(int index) const {
+  const StairsSegmentProfile& profile = *getProfile(index);
+  const std::array treads{profile.startTread, profile.endTread};
+  if (profile.crossings.size() > 1 || !std::ranges::all_of(treads, [&](int t) { return t >= 0 && m_data->isStep(t); }))
+    return {};
+  std::vector<Crossing> crossings = profile.crossings;
+  for (const int end : {0, 1}) {
+    const auto beyond = findCrossingBeyond(index, end);
+    if (beyond && !std::ranges::count(crossings, beyond->riser, &Crossing::riser))
+      crossings.insert(end ? crossings.end() : crossings.begin(), *beyond);
+  }
+  if (crossings.size() < 2) return {};
+  const auto heightAt = [&](const Crossing& a, const Crossing& b, int end) {
+    return a.height + (m_path[index]->getEndParam(end) - a.param) * (b.height - a.height) / (b.param - a.param);
+  };
+  return std::array{heightAt(crossings[0], crossings[1], 0), heightAt(crossings.end()[-2], crossings.back(), 1)};
+}
+
+std::optional<std::array<double, 2>> StairsElevationEngine::computeEndHeights(int index) const {
+  if (const auto heights = computeHeightsOnSteps(index)) return heights;
+  const GCurve& curve = *m_path[index];
   const Interval range = curve.getEndParams();
-  const StairsSegmentProfile profile = widenToSteps(curve, itsProfile);
+  const StairsSegmentProfile& profile = *getProfile(index);
   const auto& crossings = profile.crossings;
   const auto heightOn = [&](int tread, int end) { return getHeightOnTread(tread, curve.getEnd(end)).elevation; };
   if (crossings.empty()) {
@@ -141,14 +170,14 @@ void StairsElevationEngine::computeSegmentHeights(StairsSweepSegment& segment, i
   m_splitNeeded |=
       m_data->m_ramp ? std::ranges::any_of(profile->crossings, isInside) : isSplitNeededForCrossings(*profile, range);
 
-  const auto heights = computeEndHeights(*segment.getFlatCurve(), *profile);
+  const auto heights = computeEndHeights(index);
   segment.setHeights(heights ? heights->front() : m_data->m_minHeight, heights ? heights->back() : m_data->m_minHeight);
   if (profile->crossings.empty()) segment.setHeightsUnset(!heights);
 }
 
 HeightLine StairsElevationEngine::computeHeightLine(const GCurve& flatCurve, int index) const {
   const StairsSegmentProfile* profile = getProfile(index);
-  const auto heights = profile ? computeEndHeights(flatCurve, *profile) : std::nullopt;
+  const auto heights = profile ? computeEndHeights(index) : std::nullopt;
   if (!heights) return {};
   const Interval range = flatCurve.getEndParams();
   HeightLine line{{range.start, heights->front()}, {range.end, heights->back()}};

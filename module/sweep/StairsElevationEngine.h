@@ -9,7 +9,7 @@ class StairsSweepSegment;
 // treads that lie above each other: the start from which it crosses most risers counts.
 class StairsElevationEngine {
  public:
-  // Keeps the data, which it does not own, but not the path.
+  // Keeps the data, which it does not own, and a copy of the flat curves.
   StairsElevationEngine(const StairsSweepPath& path, const StairsElevationData* data);
 
   // A segment beside the stairs is marked as having no heights.
@@ -26,13 +26,15 @@ class StairsElevationEngine {
   int getBestCandidate() const { return m_bestCandidate; }
 
  private:
+  using Crossing = StairsSegmentProfile::Crossing;
   const StairsSegmentProfile* getProfile(int index) const;
   SurfaceHeight getHeightOnTread(int tread, const XYZ& point) const;
-  StairsSegmentProfile widenToSteps(const GCurve& curve, const StairsSegmentProfile& profile) const;
-  std::optional<std::array<double, 2>> computeEndHeights(const GCurve& curve,
-                                                         const StairsSegmentProfile& profile) const;
+  std::optional<Crossing> findCrossingBeyond(int index, int end) const;
+  std::optional<std::array<double, 2>> computeHeightsOnSteps(int index) const;
+  std::optional<std::array<double, 2>> computeEndHeights(int index) const;
 
   const StairsElevationData* m_data;
+  OwnerArr<GCurve> m_path;
   TreadWalk m_walk;
   std::vector<StairsPathProfile> m_candidates;
   int m_bestCandidate = -1;

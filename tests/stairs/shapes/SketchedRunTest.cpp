@@ -359,6 +359,46 @@ TEST_F(SketchedRunTest, ItsSupportPathsClimbOverEachStep) {
   }
 }
 
+TEST_F(SketchedRunTest, ItsSupportPathsClimbEvenlyOverCornersBetweenRisers) {
+  const auto heightsOf = [](const CurveLoop& side) {
+    std::vector<double> heights{side.first()->getEnd(0).z};
+    for (const Owner<GCurve>& curve : side.getCurveArray()) {
+      EXPECT_NEAR(curve->getEnd(0).z, heights.back(), 1e-9);
+      heights.push_back(curve->getEnd(1).z);
+    }
+    return heights;
+  };
+  // A quarter of a ring, with three lines a tread.
+  RunSketch ring;
+  const auto at = [](double radius, int corner) {
+    return rotatePtAboutAxis({radius, 0, 0}, {}, zAxis, corner * pi / 24);
+  };
+  for (const double radius : {2., 5.})
+    for (int i = 0; i < 12; ++i) ring.boundaries.append(makeOwner<GLine>(at(radius, i), at(radius, i + 1)));
+  for (int i = 0; i <= 12; i += 3) ring.risers.append(makeOwner<GLine>(at(2, i), at(5, i)));
+  ring.path.append(levelArc({}, 3.5, 0, pi / 2));
+  StairsRun& round = addSketched(ring);
+  for (const bool isFlipped : {false, true}) {
+    if (isFlipped) edit([&] { round.flip(); });
+    for (const Owner<CurveLoop>& side : round.getAllSupportPathCurveLoops())
+      for (int i = 0; const double height : heightsOf(*side)) EXPECT_NEAR(height, 0.5 + i++ / 6., 1e-9) << isFlipped;
+  }
+
+  // A side that goes aside between two risers: aslant, and at a right angle, where it is level.
+  for (const double end : {2.7, 2.3}) {
+    RunSketch sketch{.path = polyline({{0, 0, 0}, {6, 0, 0}})};
+    for (const CurveLoop& side :
+         {polyline({{0, 1.5, 0}, {2.3, 1.5, 0}, {end, 2, 0}, {6, 2, 0}}), polyline({{0, -1.5, 0}, {6, -1.5, 0}})})
+      for (const Owner<GCurve>& line : side.getCurveArray()) sketch.boundaries.appendCopy(*line);
+    for (const int x : {0, 1, 2, 3, 4, 5, 6})
+      sketch.risers.append(makeOwner<GLine>(XYZ(x, x < 3 ? 1.5 : 2, 0), XYZ(x, -1.5, 0)));
+    const std::vector<double> heights = heightsOf(*addSketched(sketch).getAllSupportPathCurveLoops()[0]);
+    ASSERT_EQ(heights.size(), 4);
+    EXPECT_NEAR(heights[1], 1.65, 1e-9);
+    EXPECT_NEAR(heights[2], 0.5 + end / 2, 1e-9);
+  }
+}
+
 TEST_F(SketchedRunTest, TheSidesOfACopyAreAsLevelAsThoseOfItsOriginal) {
   StairsRun& run = addSketched(withLanding());
   const ElementId side = document.get<Sketch>(run.getSketchId())->getAllElements()[0];
