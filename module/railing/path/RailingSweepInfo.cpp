@@ -311,12 +311,19 @@ CornerJoin RailingSweepInfo::getCornerJoinType(CornerJoinPosition position, cons
   if (standsAlone && getJoinOption(first, second) != Join::AddVerticalOrHorizontalSegments) return {};
 
   // Where it climbs, the profile's y runs along the path, and its middle is to stand over the joint. Inside a loop the
-  // line must still meet both neighbours.
+  // line must still meet both neighbours, which may go straight on but for a hair.
   auto line = makeOwner<GLine>(from, to);
   const bool climbs = std::abs(to.z - from.z) > vertexTolerance;
   if (climbs && (standsAlone || (as<GLine>(&first) && as<GLine>(&second)))) {
     const double shift = (m_bounds.minY + m_bounds.maxY) / (to.z > from.z ? 2 : -2);
-    line->move(first.evaluate(1 + shift / first.approxLength(), true) - first.getEnd(1));
+    const double beyond = 1 + shift / first.approxLength();
+    if (standsAlone) {
+      line->move(first.evaluate(beyond, true) - first.getEnd(1));
+    } else {
+      a->evaluate(beyond, &from, nullptr, true);
+      b->evaluate(shift / second.approxLength(), &to, nullptr, true);
+      line = makeOwner<GLine>(from, to);
+    }
   }
   constexpr int connectionTag = 4001;
   line->setId(useCurveIds ? first.getId() : getSegmentStartTag(*a, a->getLoopIndex() + connectionTag));

@@ -17,6 +17,9 @@
 #include "railing/host/CurvesAlongStairs.h"
 #include "railing/host/StairsRailingElevationEngine.h"
 #include "railing/host/StairsRailingHostHelper.h"
+#include "railing/symbol/BaseRailingSym.h"
+#include "railing/type/BaseRailingAttr.h"
+#include "railing/type/NonContinuousRailStructure.h"
 
 namespace {
 
@@ -587,6 +590,30 @@ TEST(RailingOfOlderStairs, DoesNotLeadBackWhereASideOfAFlightReachesTheNextOneOr
       site.stairs().setTreadWidth(to);
       site.regenerate();
       EXPECT_EQ(showPath(inner), expected);
+    }
+  }
+}
+
+// Its lower rail rises at the end of the landing, also where the sides go straight on but for a hair.
+TEST(RailingOfOlderStairs, PassesALandingWithinAFlight) {
+  for (const double hair : {0., 0.0003, -0.001}) {
+    SCOPED_TRACE(hair);
+    OlderStairsSite site;
+    site.document.get<BaseRailingAttr>(defaultRailingType(site.document))
+        ->getRailStructure()
+        ->addNonContinuousRail("knee", 1.5, 0);
+    const StairsSketcher sketch = site.sketch();
+    for (const double y : {1.5, -1.5})
+      for (const auto& side :
+           {GLine({0, y, 0}, {3, y, 0}), GLine({3, y, 0}, {5, y, 0}), GLine({5, y, 0}, {7, y + hair, 0})})
+        sketch.boundary(side.getEnd(0), side.getEnd(1));
+    for (const double x : {0, 1, 2, 3, 5, 6, 7}) sketch.riser({x, 1.5, 0}, {x, -1.5, 0});
+    site.finish();
+    for (const BaseRailing* railing : site.document.all<BaseRailing>()) {
+      const std::optional<Outline> knee = railing->getBaseRailingSym()->getGeometry()->computeBBox();
+      ASSERT_TRUE(knee);
+      EXPECT_NEAR(knee->getMin().x, 0, 0.1);
+      EXPECT_NEAR(knee->getMax().x, 7, 0.1);
     }
   }
 }
