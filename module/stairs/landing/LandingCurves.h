@@ -12,8 +12,9 @@ enum class LandingType {
   Arc,     // both runs on one circle
 };
 
-// Where a landing leads around a corner, that of a side lies at least half an inch from both run ends.
-inline constexpr double minCornerDistance = 0.5 / 12;
+// Where a landing leads around a corner, that of a side lies at least half an inch from both run ends, also where that
+// is drawn in rounded points.
+inline constexpr double minCornerDistance = 0.5 / 12 - 1e-3;
 
 // What an edge of a side is, whatever other edges the side has.
 enum class EdgePlace { atPreviousRun, between, atCurrentRun };

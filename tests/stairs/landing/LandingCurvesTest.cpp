@@ -49,6 +49,13 @@ std::vector<Expected> landings() {
                    "(-2,0,0)-(-2.04,1,0)",
                    "(2,0,0)-(2,5,0)-(-2.04,5,0)",
                    "(0,0,0)-(0,3,0)-(-2.04,3,0)"});
+  constexpr double halfInch = 0.5 / 12;
+  cases.push_back({{"a corner half an inch from the runs", arriving(),
+                    straightRun({-2 - halfInch, 2 + halfInch, 0}, {-9, 2 + halfInch, 0}, 4)},
+                   LandingType::LShape,
+                   "(-2,0,0)-(-2,0.0417,0)-(-2.0417,0.0417,0)",
+                   "(2,0,0)-(2,4.0417,0)-(-2.0417,4.0417,0)",
+                   "(0,0,0)-(0,2.0417,0)-(-2.0417,2.0417,0)"});
   cases.push_back({{"back on the right", arriving(), straightRun({6, 0, 0}, {6, -9, 0}, 4)},
                    LandingType::UShape,
                    "(-2,0,0)-(-2,4,0)-(8,4,0)-(8,0,0)",
