@@ -29,6 +29,8 @@ class StairsElevationData {
   int getNumberOfCurves() const { return m_riserElevations.count(); }
   // A part of a flight, over which the nosing line climbs. False for a landing, and where that is not known.
   virtual bool isStep(int /*tread*/) const { return false; }
+  // Only a landing within a flight is much deeper than its usual treads.
+  static bool isDepthOfStep(double depth, double usualDepth);
   double getRiserElevation(int riser) const;
   bool isRealRiser(int riser) const;
 

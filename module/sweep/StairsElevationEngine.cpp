@@ -1,6 +1,7 @@
 #include "sweep/StairsElevationEngine.h"
 
 #include "curves/CurveArrays.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 #include "sweep/StairsSweepPath.h"
 
@@ -27,6 +28,11 @@ double countRisersInTheirOrder(const StairsPathProfile& walk) {
 }
 
 }  // namespace
+
+bool StairsElevationData::isDepthOfStep(double depth, double usualDepth) {
+  constexpr double leastLanding = 1.5;  // in usual depths
+  return depth < leastLanding * usualDepth - drawingTolerance;
+}
 
 double StairsElevationData::getRiserElevation(int riser) const {
   if (!m_riserElevations.isValidIndex(riser)) return warnAnd("Invalid riser index.", -1.);
@@ -82,9 +88,8 @@ std::optional<StairsElevationEngine::Crossing> StairsElevationEngine::findCrossi
   const int tread = end ? getProfile(index)->endTread : getProfile(index)->startTread, way = end ? 1 : -1;
   const GCurve *curve = m_path[index].get(), *last = curve;
   double param = curve->getEndParam(end);
-  const auto scaled = [&](double span) {
-    return span * TreadWalk::getParamTolerance(*curve) / TreadWalk::getParamTolerance(*last);
-  };
+  const auto speedOf = [](const GCurve& it) { return vecLength(it.firstDerivative(it.getEndParam(0))); };
+  const auto scaled = [&](double span) { return span * speedOf(*last) / speedOf(*curve); };
   for (int next = index + way; const StairsSegmentProfile* profile = getProfile(next); next += way) {
     if ((end ? profile->startTread : profile->endTread) != tread) break;
     last = m_path[next].get();

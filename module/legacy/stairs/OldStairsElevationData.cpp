@@ -72,14 +72,13 @@ Err OldStairsElevationData::computeTreadOutlines(std::vector<TreadOutline>& trea
   return ErrCode::ok;
 }
 
-// Single treads that fan out are recorded as flat, but only a landing is much deeper than they are.
+// Single treads that fan out are recorded as flat, as landings are.
 bool OldStairsElevationData::isStep(int tread) const {
-  constexpr double leastLanding = 1.5;  // in tread depths
   const StairsSym_Legacy* symbol = m_stairs.getStairsSym_Legacy();
   if (!symbol || !symbol->getStairsTreadInfos().isValidIndex(tread)) return false;
   const StairsTreadInfo& record = *symbol->getStairsTreadInfos()[tread];
   if (record.m_runType != StairsRunInfoType::Flat) return true;
   return record.m_startLine && record.m_endLine &&
-         vecDist(record.m_startLine->evaluate(0.5, true), record.m_endLine->evaluate(0.5, true)) <
-             leastLanding * m_stairs.getTreadDepth() - drawingTolerance;
+         isDepthOfStep(vecDist(record.m_startLine->evaluate(0.5, true), record.m_endLine->evaluate(0.5, true)),
+                       m_stairs.getTreadDepth());
 }

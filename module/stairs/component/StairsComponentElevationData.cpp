@@ -1,6 +1,5 @@
 #include "stairs/component/StairsComponentElevationData.h"
 
-#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/component/TreadLoops.h"
@@ -47,9 +46,7 @@ Err StairsComponentElevationData::computeTreadOutlines(std::vector<TreadOutline>
   return ErrCode::ok;
 }
 
-// In a drawn flight a tread that is much deeper than the others is a landing.
 bool StairsComponentElevationData::isStep(int tread) const {
-  constexpr double leastLanding = 1.5;  // in usual treads
   if (tread < 0 || m_component.isLanding()) return false;
   const OwnerArr<CurveLoop> risers = m_component.getOrderedRisers();
   const auto middleOf = [&](int riser) {
@@ -59,5 +56,5 @@ bool StairsComponentElevationData::isStep(int tread) const {
   for (int i = 0; i + 1 < risers.count(); ++i) depths.push_back(vecDist(middleOf(i), middleOf(i + 1)));
   const double depth = depths[static_cast<std::size_t>(tread)];
   std::ranges::sort(depths);
-  return depth < leastLanding * depths[(depths.size() - 1) / 2] - drawingTolerance;
+  return isDepthOfStep(depth, depths[(depths.size() - 1) / 2]);
 }

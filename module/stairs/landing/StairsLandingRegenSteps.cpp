@@ -1,5 +1,7 @@
 #include "stairs/landing/StairsLandingRegenSteps.h"
 
+#include <ranges>
+
 #include "Tarvek/Vectors.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/FailureMessage.h"
@@ -168,9 +170,7 @@ static XYZ findWayToEdge(const DrivingRun& joined, const CurveLoop& outline) {
 
 // A landing lies between its first two runs. Any further one that ended at its old outline comes along with the edge.
 static void takeFurtherRunsAlong(StairsLanding& landing, const CurveLoop& before, const CurveLoop& after) {
-  int i = 0;
-  for (StairsLogicJoin& join : landing.getLogicJoinInfoFW().getAllJoinsFW()) {
-    if (i++ < numDrivingRuns) continue;
+  for (StairsLogicJoin& join : landing.getLogicJoinInfoFW().getAllJoinsFW() | std::views::drop(numDrivingRuns)) {
     const DrivingRun further = DrivingRun::of(landing, join);
     if (!further.run || vecLength(findWayToEdge(further, before)) > drawingTolerance) continue;
     const XYZ way = findWayToEdge(further, after);

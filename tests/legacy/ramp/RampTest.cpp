@@ -678,6 +678,24 @@ TEST_F(Ramps, AFlightIsTheSameAfterItsLinesWereDrawnAnew) {
   EXPECT_NEAR(volume(), slopedSlab * 2 / 3 * 2.8 / 3 + 5.8 * 2.8 * 0.25, 1e-6);
 }
 
+// Also before the sketch is finished.
+TEST_F(Ramps, AFlightWhoseRiserWasDrawnAnewFollowsTheWidthInItsSketch) {
+  sketch().run(GLine({0, 0, 0}, {8, 0, 0}));
+  sketch().run(GLine({8, 3, 0}, {0, 3, 0}));
+  finish();
+  ramp().getSketch()->startEditing();
+  const ElementId riser = ramp().getRunInfo(0)->m_orderedRiserIds[1];
+  const auto [left, right] = document.get<CurveElem>(riser)->getGeomCurve()->getEnds();
+  document.deleteElementAndChildren(riser);
+  regenerate();
+  sketch().riser(left, right);
+  regenerate();
+  ramp().setTreadWidth(2.8);
+  regenerate();
+  finish();
+  EXPECT_NEAR(volume(), slopedSlab * 2 / 3 * 2.8 / 3 + 5.8 * 2.8 * 0.25, 1e-6);
+}
+
 TEST_F(Ramps, KeepWhatTheUserDrewWhenTheyMove) {
   defaultRailingType(document);
   sketch().run(GLine({0, 0, 0}, {8, 0, 0}));
