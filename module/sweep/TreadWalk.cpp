@@ -62,8 +62,8 @@ TreadWalk::TreadWalk(std::vector<TreadOutline> treads) {
   }
 }
 
-double TreadWalk::getParamTolerance(const GCurve& curve) {
-  return shortCurveTolerance / vecLength(curve.firstDerivative(curve.getEndParam(0)));
+double TreadWalk::getParamTolerance(const GCurve& curve, double length) {
+  return length / vecLength(curve.firstDerivative(curve.getEndParam(0)));
 }
 
 int TreadWalk::findPlace(int tread, const XYZ& point, double tolerance) const {
@@ -239,11 +239,18 @@ StairsSegmentProfile TreadWalk::makeProfile(const GCurve& curve, const std::vect
                                             const CrossingHeight& height) const {
   const Interval range = curve.getEndParams();
   StairsSegmentProfile profile;
+  // A curve that begins or ends a hair beside a riser line does so on it, and crosses it once.
+  const double hair = getParamTolerance(curve, 2 * drawingTolerance);
   const auto cross = [&](int on, int riser, double param) {
     const bool passesNothing = riser < 0 && (param == range.start || param == range.end);
     const std::optional<double> z = passesNothing ? std::nullopt : height(on, riser, curve.evaluate(param));
     if (!z) return;
-    if (!profile.crossings.empty() && profile.crossings.back().param == param) profile.crossings.pop_back();
+    if (!profile.crossings.empty()) {
+      const StairsSegmentProfile::Crossing& last = profile.crossings.back();
+      const bool isSameRiser = riser >= 0 && riser == last.riser && param - last.param < hair;
+      if (isSameRiser && last.param == range.start) return;
+      if (isSameRiser || last.param == param) profile.crossings.pop_back();
+    }
     profile.crossings.push_back({param, *z, riser});
   };
   // A curve that begins or ends on a riser without a tread under it has reached it.

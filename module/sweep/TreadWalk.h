@@ -73,8 +73,8 @@ class TreadWalk {
   };
   std::optional<RiserBeyond> findRiserBeyond(const GCurve& curve, int end, int tread) const;
 
-  // The change of a line's or arc's parameter that counts as none.
-  static double getParamTolerance(const GCurve& curve);
+  // The change of a line's or arc's parameter over a length, by default one that counts as none.
+  static double getParamTolerance(const GCurve& curve, double length = shortCurveTolerance);
 
  private:
   struct Tread {

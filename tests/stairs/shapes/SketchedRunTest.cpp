@@ -399,6 +399,20 @@ TEST_F(SketchedRunTest, ItsSupportPathsClimbEvenlyOverCornersBetweenRisers) {
   }
 }
 
+TEST_F(SketchedRunTest, ItsSupportPathsTakeACornerBesideARiserForOneOnIt) {
+  for (const double corner : {0.997, 1.003, 4.997, 5.003}) {
+    SCOPED_TRACE(corner);
+    RunSketch sketch{.path = polyline({{0, 0, 0}, {6, 0, 0}})};
+    for (const CurveLoop& side : {polyline({{0, 1.5, 0}, {corner, 1.5, 0}, {6, 1.5, 0}}),
+                                  polyline({{0, -1.5, 0}, {corner, -1.5, 0}, {6, -1.5, 0}})})
+      for (const Owner<GCurve>& line : side.getCurveArray()) sketch.boundaries.appendCopy(*line);
+    for (const int x : {0, 1, 2, 3, 4, 5, 6}) sketch.risers.append(makeOwner<GLine>(XYZ(x, 1.5, 0), XYZ(x, -1.5, 0)));
+    for (const Owner<CurveLoop>& side : addSketched(sketch).getAllSupportPathCurveLoops())
+      for (const Owner<GCurve>& line : side->getCurveArray())
+        for (const XYZ& end : {line->getEnd(0), line->getEnd(1)}) EXPECT_NEAR(end.z, 0.5 + end.x / 2, 2e-3);
+  }
+}
+
 TEST_F(SketchedRunTest, TheSidesOfACopyAreAsLevelAsThoseOfItsOriginal) {
   StairsRun& run = addSketched(withLanding());
   const ElementId side = document.get<Sketch>(run.getSketchId())->getAllElements()[0];
