@@ -1,6 +1,7 @@
 #include "Orbisk/WoundParts.h"
 
 #include "Orbisk/SweptSolid.h"
+#include "Orbisk/UprightBody.h"
 #include "Tarvek/Vectors.h"
 
 namespace {
@@ -117,7 +118,8 @@ std::optional<WoundParts> WoundParts::split(const Geometry& wound, const Repetit
   if (!helix || wound.getSolidBody().isEmpty() || steps.angle <= almostZero) return {};
   const double span = helix->getEndParams().length(), rise = helix->formulaLinear().z * steps.angle;
   const bool isWholeTurn = span > twoPi - 0.02;
-  if (!isWholeTurn && !steps.haveLeaningFaces) return {};  // one boolean does
+  if (!isWholeTurn && !steps.haveLeaningFaces && readUprightBody(*wound.getSolidBody().getShape()))
+    return {};  // one boolean does
   if (!doublesAlmostEqual(std::abs(rise), steps.rise)) return {};
   const auto angleAt = [&](double step) { return (leastEnd + step) * steps.angle; };
   const int count = static_cast<int>(span / steps.angle - 2 * leastEnd + almostZero);

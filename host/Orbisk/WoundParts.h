@@ -13,8 +13,8 @@ struct Repetition {
 // minutes for a boolean with two turns, and the same few tenths of a second for each of these parts.
 class WoundParts {
  public:
-  // None for another body, for one that does not rise with the steps, and for less than a turn with few of them within
-  // the heights.
+  // None for another body, for one that does not rise with the steps, and for less than a turn that our own booleans
+  // take as it is or that has few steps within the heights.
   static std::optional<WoundParts> split(const Geometry& wound, const Repetition& steps);
 
   // The end with which such a body is to be united.
