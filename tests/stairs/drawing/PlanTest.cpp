@@ -232,6 +232,16 @@ TEST_F(ShapedPlan, WhoseMarkEndsAHairBesideACornerHasTheEndsOfBothSupports) {
               finishedPlanAt(20).lengthOf({Category::supports.below}), 1e-3);
 }
 
+const std::set<ElementId> bothOfSupports{Category::supports.below, Category::supports.above};
+
+std::set<ElementId> findCategoriesAlongX(const Drawing& drawing, double y) {
+  std::set<ElementId> categories;
+  for (const Drawing::Line& line : drawing.lines)
+    if (std::ranges::all_of(line.curve->getEnds(), [&](const XYZ& end) { return std::abs(end.y - y) < 1e-6; }))
+      categories.insert(line.category);
+  return categories;
+}
+
 TEST_F(ShapedPlan, WhoseMarkCrossesAStringerThatIsWiderThanTheNextOneOfItsSide) {
   const StairsRun& run = addWinder(14, 2, false);
   auto& last = *document.get<StairsSupport>(run.getLeftSupports().back());
@@ -243,13 +253,20 @@ TEST_F(ShapedPlan, WhoseMarkCrossesAStringerThatIsWiderThanTheNextOneOfItsSide) 
     last.changeTypeId(type);
   });
   ASSERT_EQ(scope->commit(), ErrCode::ok);
-  const XYZ top = last.getSupportPathCurve()->getEnd(1);
-  std::set<ElementId> categories;
-  for (const Drawing::Line& line : finishedPlanAt(5).lines)
-    if (std::ranges::all_of(line.curve->getEnds(),
-                            [&](const XYZ& end) { return std::abs(end.y - top.y - wide) < 1e-6; }))
-      categories.insert(line.category);
-  EXPECT_EQ(categories, (std::set{Category::supports.below, Category::supports.above}));
+  EXPECT_EQ(findCategoriesAlongX(finishedPlanAt(5), last.getSupportPathCurve()->getEnd(1).y + wide), bothOfSupports);
+}
+
+TEST_F(ShapedPlan, WhoseMarkCrossesAStringerThatStandsOffItsRun) {
+  const StairsRun& run = addRun({}, {8, 0, 0});
+  auto& left = *document.get<StairsSupport>(run.getLeftSupports()[0]);
+  ASSERT_EQ(scope->commit(), ErrCode::ok);
+  for (const double offset : {0.2, 0.01, -0.05}) {
+    edit([&] { left.setIsTypeOverridden(true), left.setHorizontalOffset(offset); });
+    const double inner = run.getActualRunWidth() / 2 + offset, width = left.getStairsSupportType()->getWidth();
+    const Drawing drawing = finishedPlanAt(2.5);
+    for (const double edge : {inner, inner + width})
+      EXPECT_EQ(findCategoriesAlongX(drawing, edge), bothOfSupports) << offset << " " << edge - inner;
+  }
 }
 
 // In a well of their width the upper flight's stringer begins over that of the landing.

@@ -69,6 +69,10 @@ double SupportGeomInfo::getSupportTypeWidth() const {
   return type ? type->getWidth() : 0;
 }
 
+double SupportGeomInfo::getGapToHost() const {
+  return m_support.isSideSupport() && !m_support.isOpenCarriage() ? m_support.getHorizontalOffset() : 0;
+}
+
 Owner<CurveLoop> SupportGeomInfo::getOutlineLoops() const {
   const auto plan = [&](SupportBoundary::Enum side) { return m_sides[side].first.get(); };
   return makeOutlineBetweenSides(plan(SupportBoundary::Left), plan(SupportBoundary::Right),
@@ -124,10 +128,12 @@ Owner<CurveLoop> widenBySupports(const CurveLoop& boundary, const Arr<const Supp
   const double elevation = getCurveLoopHeight(boundary);
   for (Owner<GCurve>& curve : widened->getCurveArray()) {
     double width = 0;
-    for (const SupportGeomInfo* support : supports)
-      if (const double its = std::abs(support->getSupportTypeWidth());
-          curve && its > width + almostZero && supportLiesAlong(*support, *curve, elevation))
-        width = its;
+    for (const SupportGeomInfo* support : supports) {
+      const double inner = support->getGapToHost(), outer = inner + std::abs(support->getSupportTypeWidth());
+      if (!curve || outer <= width + almostZero) continue;
+      const Owner<GCurve> edge = curve->offset(sign * inner);
+      if (edge && supportLiesAlong(*support, *edge, elevation)) width = outer;
+    }
     Owner<GCurve> moved = width > 0 ? curve->offset(sign * width) : nullptr;
     if (!moved) continue;
     moved->setId(curve->getId());

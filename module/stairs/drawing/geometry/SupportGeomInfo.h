@@ -27,6 +27,8 @@ class SupportGeomInfo : public StairsCompGeomInfo {
   StairsSupportTopsideSurfaceType::Enum getTopsideSurfaceType() const;
   bool isClosed() const { return getTopsideSurfaceType() == StairsSupportTopsideSurfaceType::Closed; }
   double getSupportTypeWidth() const;
+  // How far a stringer stands off its run or landing; negative where it reaches over that.
+  double getGapToHost() const;
 
   // The edges of its top, by SupportBoundary. Their plan forms lie at one height.
   const std::array<CurveLoopPair, SupportBoundary::Total>& getAllSideCurves() const { return m_sides; }
@@ -52,6 +54,6 @@ class SupportGeomInfo : public StairsCompGeomInfo {
 };
 using ISupportGeomInfo = SupportGeomInfo;
 
-// The boundary with each curve that supports lie along moved by the width of the widest: to its right for the sign 1,
-// to its left for -1.
+// The boundary with each curve that supports lie along moved to the outermost of their outer edges: to its right for
+// the sign 1, to its left for -1.
 Owner<CurveLoop> widenBySupports(const CurveLoop& boundary, const Arr<const SupportGeomInfo*>& supports, int sign);
