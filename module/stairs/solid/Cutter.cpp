@@ -462,7 +462,11 @@ class CutterBuilder {
 
   Owner<Geometry> makeHelixPiece(const ClimbingPiece& piece, const CutterPieceStyle& style) const {
     HelixSlab slab = findHelixSlab(piece);
-    if (const std::optional<bool> isBelow = isBelowOwner(piece.record)) keepOnlyBeside(*isBelow, slab);
+    if (const std::optional<bool> isBelow = isBelowOwner(piece.record)) {
+      keepOnlyBeside(*isBelow, slab);
+      // Where several flights end at a landing, each goes on below it as wide as it is.
+      if (*isBelow && piece.after->beside(false).size() > 1) slab.radii.end = piece.record.info().m_bndBox.getMax().u;
+    }
     Owner<Geometry> solid = makeHelixCutterPiece(slab, style);
     if (solid && !piece.record.isSpiralRun())
       showIntermediateSolid(DebugModes::Stairs_DebugDraw_HelixSolid, *solid, "CutterGeom",

@@ -76,6 +76,33 @@ TEST_F(CastBodies, ASpiralMeetsItsLanding) {
   expectOneMassUnderAllTreads();
 }
 
+// With wells of any width between them; their undersides rise from one line.
+TEST_F(CastBodies, TwoSpiralsMeetTheSameLanding) {
+  cast({"Spirals"});
+  constexpr double radius = 6;
+  const double angle = 5 * 2 * std::asin(0.5 / radius);
+  for (const double well : {0., 0.1, 1.}) {
+    const double middle = well / 2 + 1.5, side = middle + 1.5;
+    const auto add = [&](double centre, double start, bool isClockwise) {
+      edit([&] {
+        StairsRun::createSpiralRun(&document, stairs->getId(), {centre, 0, 0}, radius, start, angle * (1 + 1e-9),
+                                   isClockwise, Justification::Center);
+      });
+    };
+    add(-middle - radius, twoPi - angle, false);
+    add(middle + radius, pi + angle, true);
+    const CurveLoop outline = closedPolyline({{-side, 0, 0}, {side, 0, 0}, {side, 5, 0}, {-side, 5, 0}});
+    edit([&] {
+      StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, 6 * stairs->getActualRiserHeight());
+    });
+    EXPECT_EQ(stairs->getStairsLandings().count(), 1);
+    expectOneMassUnderAllTreads();
+    edit([&] {
+      for (ElementId id : stairs->getStairsRunsAndLandings()) document.deleteElementAndChildren(id);
+    });
+  }
+}
+
 // It is as level below as the landing, which lies a riser lower or higher.
 TEST_F(CastBodies, ADeepTreadOfADrawnFlightHangsOnTheLandingBesideIt) {
   RunSketch sketch;
