@@ -41,11 +41,15 @@ class SidesOfMarks {
   SidesOfMarks(const RailEdgeCurve& curve, const std::vector<RailEdgeCurve>& otherEdge, const PlanRail& rail,
                const StairsCutParts& marks)
       : m_curve(*curve.spatial), m_marks(marks), m_rail(rail), m_toMiddle(measureToMiddle(m_curve, otherEdge)) {
-    m_usual = findPart(m_curve.rawParam(0.5));
+    m_usual = findCutPart(m_marks, findPlaceOnPath(m_curve.rawParam(0.5)));
   }
 
   XYZ getPlace(double param) const { return m_curve.evaluate(param) - zAxis * m_rail.height; }
-  bool isBehind(double param, int line) const { return liesBehindCutLine(*findPart(param), getPlace(param), line); }
+  // An extension that folds back lies lower than the path that it extends.
+  bool isBehind(double param, int line) const {
+    const XYZ onPath = findPlaceOnPath(param);
+    return liesBehindCutLine(*findCutPart(m_marks, onPath, m_usual), atHeight(getPlace(param), onPath.z), line);
+  }
 
   // Its ends lie on two sides.
   void findPassage(RailEdgeCurve::Passage& passage, int line) const {
@@ -60,9 +64,9 @@ class SidesOfMarks {
   }
 
  private:
-  const StairsCutPart* findPart(double param) const {
+  XYZ findPlaceOnPath(double param) const {
     const XYZ middle = getPlace(param) + getRightAt(m_curve, param) * m_toMiddle;
-    return findCutPart(m_marks, moveToRailingPath(m_rail.path, m_rail.offset, middle), m_usual);
+    return moveToRailingPath(m_rail.path, m_rail.offset, middle);
   }
 
   const GCurve& m_curve;

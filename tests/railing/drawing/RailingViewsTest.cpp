@@ -170,10 +170,10 @@ TEST_F(RailingViewsTest, AnExtensionToAPostTakesTheSideOfItsEnd) {
     ContinuousRailType& type = *railing(0).getContinuousRails()[0]->getTypeFW();
     type.setBeginningAttachment(RailExtensionStyle::Post);
     type.setEndAttachment(RailExtensionStyle::Post);
-    type.setStartExtensionLength(1);
-    type.setEndExtensionLength(1);
+    type.setStartExtensionLength(2);
+    type.setEndExtensionLength(2);
   });
-  for (const double cutHeight : {1., 2.6}) {
+  for (const double cutHeight : {1., 2.6, 4.2}) {
     SCOPED_TRACE(cutHeight);
     setCutHeight(*plan, cutHeight);
     int numTurnedBack = 0;
