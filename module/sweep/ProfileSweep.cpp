@@ -78,7 +78,7 @@ class LoopSweep {
     if (isPlain || isRoundOnHelix) {
       m_profiles.append(std::move(placed));
       if (const Err err = trimPath()) return err;
-      if (const Err err = sweepPlain(isRoundOnHelix);
+      if (const Err err = sweepPlain(isRoundOnHelix || m_context.mayFallApart);
           err && (!m_context.mayFallApart || sweepCurveByCurve(*profile) != ErrCode::ok))
         return err;
     } else if (const Err err = sweepHelical(*placed)) {

@@ -12,7 +12,8 @@ struct ProfileSweepContext {
   XYZ referenceDirection = zAxis;  // up
   double profileScale = 1;         // of the profile's y
   bool cutFlag = false;            // the keep-side option of the plane cuts
-  bool mayFallApart = false;       // a loop of an older railing whose corners find no room is swept curve by curve
+  // A loop of an older railing whose corners find no room loses the mitres at its ends, or is swept curve by curve.
+  bool mayFallApart = false;
 };
 
 // A stretch of a path that is swept in one go. One that is not plain becomes a helical solid: it holds a helix, or a

@@ -231,11 +231,12 @@ SweepLoops StairsSweepPath::collectSweepCurveLoops(bool useCurveIds) {
   return loops;
 }
 
-Err StairsSweepPath::makeSweepGeometry() {
+Err StairsSweepPath::makeSweepGeometry(bool mayFallApart) {
   if (const Err err = boundAndTrimSegments()) return err;
   closeHairsInHeight();
   SweepLoops loops = collectSweepCurveLoops(false);
   m_loopCount = static_cast<int>(loops.size());
-  return StairsRailingGeometryUtils::sweepProfileAlongPathV8X({*m_info, m_normal}, loops, m_info->getTargetGeometry(),
-                                                              false);
+  return StairsRailingGeometryUtils::sweepProfileAlongPathV8X(
+      {.info = *m_info, .referenceDirection = m_normal, .mayFallApart = mayFallApart}, loops,
+      m_info->getTargetGeometry(), false);
 }

@@ -44,8 +44,8 @@ class StairsSweepPath {
   void boundSegments();   // removes consumed ones
   Err boundAndTrimSegments();
   SweepLoops collectSweepCurveLoops(bool useCurveIds);
-  // All four, and the sweep into the target of the information.
-  Err makeSweepGeometry();
+  // All four, and the sweep into the target of the information (`mayFallApart` as in ProfileSweepContext).
+  Err makeSweepGeometry(bool mayFallApart = false);
 
   // The profile at the start of a loop, across its path and clockwise about its direction. The tangents are those of
   // the curve before the loop.

@@ -75,7 +75,7 @@ class RailingLoopGenerator {
     m_symbol.growMaxOffset(std::abs(offset) + std::max(std::abs(bounds.minX), std::abs(bounds.maxX)));
     m_symbol.addGrepLoopsForSketchedLoopV8X(*path, bounds.minX, bounds.maxX);
     path->offsetHeights(m_type.getRailHeight(index));
-    return path->makeSweepGeometry() ? failWith(RailingWarning::railSweep) : !info.hasSweepFailed();
+    return path->makeSweepGeometry(true) ? failWith(RailingWarning::railSweep) : !info.hasSweepFailed();
   }
 
   Err shapeBalusterPath() {

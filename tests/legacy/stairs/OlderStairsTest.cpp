@@ -618,6 +618,27 @@ TEST(RailingOfOlderStairs, PassesALandingWithinAFlight) {
   }
 }
 
+// The landing goes on beside the well for less than a corner of the rail needs.
+TEST(RailingOfOlderStairs, KeepsItsLowerRailsWhereOneFlightEndsAHairBeforeTheOther) {
+  for (const double hair : {0., 0.01, 0.03, 0.06, 0.1}) {
+    SCOPED_TRACE(hair);
+    OlderStairsSite site;
+    site.document.get<BaseRailingAttr>(defaultRailingType(site.document))
+        ->getRailStructure()
+        ->addNonContinuousRail("knee", 1.5, 0);
+    site.sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
+    site.sketch().run(GLine({3 - hair, 4, 0}, {-hair, 4, 0}));
+    site.finish();
+    ASSERT_EQ(site.document.all<BaseRailing>().count(), 2);
+    for (const BaseRailing* railing : site.document.all<BaseRailing>()) {
+      const std::optional<Outline> knee = railing->getBaseRailingSym()->getGeometry()->computeBBox();
+      ASSERT_TRUE(knee);
+      EXPECT_NEAR(knee->getMin().z, 2, 0.5);
+      EXPECT_NEAR(knee->getMax().z, 5.5, 0.5);
+    }
+  }
+}
+
 TEST_F(OlderStairs, ARailingWithAPathOfItsOwnFollowsTheirHeight) {
   defaultRailingType(document);
   drawStraight();
