@@ -464,8 +464,12 @@ class CutterBuilder {
     HelixSlab slab = findHelixSlab(piece);
     if (const std::optional<bool> isBelow = isBelowOwner(piece.record)) {
       keepOnlyBeside(*isBelow, slab);
-      // Where several flights end at a landing, each goes on below it as wide as it is.
-      if (*isBelow && piece.after->beside(false).size() > 1) slab.radii.end = piece.record.info().m_bndBox.getMax().u;
+      // Where several flights begin or end at a landing, each goes on below it as wide as it is.
+      const ComponentNeighbours ofOwner(m_owner);
+      if ((*isBelow ? ofOwner.previous : ofOwner.next).count() > 1) {
+        const auto& box = piece.record.info().m_bndBox;
+        slab.radii = {std::max(slab.radii.start, box.getMin().u), box.getMax().u};
+      }
     }
     Owner<Geometry> solid = makeHelixCutterPiece(slab, style);
     if (solid && !piece.record.isSpiralRun())

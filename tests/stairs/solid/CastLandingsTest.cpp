@@ -77,30 +77,37 @@ TEST_F(CastBodies, ASpiralMeetsItsLanding) {
 }
 
 // With wells of any width between them; their undersides rise from one line.
-TEST_F(CastBodies, TwoSpiralsMeetTheSameLanding) {
-  cast({"Spirals"});
+TEST_F(CastBodies, TwoRoundFlightsMeetTheSameLanding) {
+  cast({"Round flights"});
   constexpr double radius = 6;
   const double angle = 5 * 2 * std::asin(0.5 / radius);
-  for (const double well : {0., 0.1, 1.}) {
-    const double middle = well / 2 + 1.5, side = middle + 1.5;
-    const auto add = [&](double centre, double start, bool isClockwise) {
+  for (const bool isAbove : {false, true})
+    for (const double well : {0., 1.}) {
+      const double middle = well / 2 + 1.5, side = middle + 1.5, back = isAbove ? -5 : 5;
+      const double riserHeight = stairs->getActualRiserHeight();
+      const auto add = [&](double centre, double start, bool isClockwise) {
+        StairsRun* run = nullptr;
+        edit([&] {
+          run = StairsRun::createSpiralRun(&document, stairs->getId(), {centre, 0, isAbove ? 6 * riserHeight : 0},
+                                           radius, start, angle * (1 + 1e-9), isClockwise, Justification::Center);
+        });
+        return run;
+      };
+      const CurveLoop outline = closedPolyline({{-side, 0, 0}, {side, 0, 0}, {side, back, 0}, {-side, back, 0}});
+      const auto addLanding = [&] {
+        edit([&] { StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, 6 * riserHeight); });
+      };
+      if (isAbove) addLanding();
+      StairsRun* left = add(-middle - radius, isAbove ? 0 : twoPi - angle, false);
+      if (isAbove) edit([&] { EXPECT_EQ(left->convertToSketched(&document), ErrCode::ok); });
+      add(middle + radius, isAbove ? pi : pi + angle, true);
+      if (!isAbove) addLanding();
+      EXPECT_EQ(stairs->getStairsLandings().count(), 1);
+      expectOneMassUnderAllTreads();
       edit([&] {
-        StairsRun::createSpiralRun(&document, stairs->getId(), {centre, 0, 0}, radius, start, angle * (1 + 1e-9),
-                                   isClockwise, Justification::Center);
+        for (ElementId id : ElementIdSet(stairs->getStairsRunsAndLandings())) document.deleteElementAndChildren(id);
       });
-    };
-    add(-middle - radius, twoPi - angle, false);
-    add(middle + radius, pi + angle, true);
-    const CurveLoop outline = closedPolyline({{-side, 0, 0}, {side, 0, 0}, {side, 5, 0}, {-side, 5, 0}});
-    edit([&] {
-      StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, 6 * stairs->getActualRiserHeight());
-    });
-    EXPECT_EQ(stairs->getStairsLandings().count(), 1);
-    expectOneMassUnderAllTreads();
-    edit([&] {
-      for (ElementId id : stairs->getStairsRunsAndLandings()) document.deleteElementAndChildren(id);
-    });
-  }
+    }
 }
 
 // It is as level below as the landing, which lies a riser lower or higher.
