@@ -213,11 +213,26 @@ void addCollar(const StairsRun& run, const Underside& underside, double innerRad
   slab.collarHeights = {slab.heights.start - lagAt(innerRadius), slab.heights.end - lagAt(slab.collarRadius)};
 }
 
+// Between which distances from the axis the treads lie. The sides of a drawn flight may bend between its risers, as
+// about a square newel.
+Interval findReach(const PlacedRecord& helix) {
+  const StairsRunInfo& info = helix.info();
+  Interval reach{info.m_bndBox.getMin().u, info.m_bndBox.getMax().u};
+  if (helix.isSpiralRun()) return reach;
+  LocalGeomGenerator names;
+  const Owner<CurveLoop> outline =
+      makeOutlineBetweenRisers(helix.component, info.m_firstRiser, info.m_lastRiser, 0, 0, names);
+  if (!outline) return reach;
+  for (const Owner<GCurve>& curve : outline->getCurveArray())
+    reach.start = std::min(reach.start, vecLength2d(curve->closestPoint(info.m_origin, false).point - info.m_origin));
+  reach.end = getMaxDistanceFromPointToCurveLoop(*outline, info.m_origin, reach.end);
+  return reach;
+}
+
 HelixSlab findHelixSlab(const ClimbingPiece& piece) {
   const StairsRunInfo& info = piece.record.info();
   const Underside underside = piece.record.underside();
-  const double inner = info.m_bndBox.getMin().u;
-  double outer = info.m_bndBox.getMax().u;
+  auto [inner, outer] = findReach(piece.record);
   // It goes on below all of a landing behind it.
   if (const auto* landing = piece.after ? as<StairsLanding>(&piece.after->component) : nullptr)
     outer = getMaxDistanceFromPointToCurveLoop(*landing->getBoundaryCurves(), info.m_origin, outer);
@@ -467,8 +482,8 @@ class CutterBuilder {
       // Where several flights begin or end at a landing, each goes on below it as wide as it is.
       const ComponentNeighbours ofOwner(m_owner);
       if ((*isBelow ? ofOwner.previous : ofOwner.next).count() > 1) {
-        const auto& box = piece.record.info().m_bndBox;
-        slab.radii = {std::max(slab.radii.start, box.getMin().u), box.getMax().u};
+        const Interval reach = findReach(piece.record);
+        slab.radii = {std::max(slab.radii.start, reach.start), reach.end};
       }
     }
     Owner<Geometry> solid = makeHelixCutterPiece(slab, style);

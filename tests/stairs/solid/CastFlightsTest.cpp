@@ -212,6 +212,28 @@ TEST_F(CastFlights, KeepTheirBodyWhenASpiralWithLeaningRisersBecomesASketch) {
   }
 }
 
+// A corner of the outer side lies farther out than the risers beside it.
+TEST_F(CastFlights, AreWholeAboutASquareNewel) {
+  constexpr double inner = 0.3, outer = 3.3;
+  const auto onSquare = [](double half, double angle) {
+    return XYZ(std::cos(angle), std::sin(angle), 0) * (half / std::max(std::cos(angle), std::sin(angle)));
+  };
+  for (const int winders : {2, 3, 5}) {
+    SCOPED_TRACE(winders);
+    const double middle = (inner + outer) / 2;
+    RunSketch sketch{.path = polyline({{middle, 0, 0}, {middle, middle, 0}, {0, middle, 0}})};
+    for (const double half : {inner, outer}) {
+      sketch.boundaries.append(makeOwner<GLine>(XYZ(half, 0, 0), XYZ(half, half, 0)));
+      sketch.boundaries.append(makeOwner<GLine>(XYZ(half, half, 0), XYZ(0, half, 0)));
+    }
+    for (int i = 0; i <= winders; ++i) {
+      const double angle = pi / 2 * i / winders;
+      sketch.risers.append(makeOwner<GLine>(onSquare(inner, angle), onSquare(outer, angle)));
+    }
+    expectWhole(addSketched(sketch));
+  }
+}
+
 // Of the amphitheatre, which has no straight line across.
 TEST_F(CastFlights, AreWholeBetweenConcentricRisers) {
   constexpr double half = 0.8, inner = 4, outer = 9;
