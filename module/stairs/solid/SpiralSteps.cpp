@@ -1,6 +1,7 @@
 #include "stairs/solid/SpiralSteps.h"
 
 #include "Tarvek/Vectors.h"
+#include "curves/DrawnCurves.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/spiral/StairsSpiralRunCell.h"
 #include "sweep/tread/CutterPieces.h"
@@ -20,11 +21,28 @@ bool isHelix(const StairsRunInfo& record, const StairsRun& run, double tolerance
   return true;
 }
 
-// None where treads turn by different angles.
+static bool hasRoundSides(const StairsRun& run, const StairsRunInfo& helix) {
+  const auto isRound = [&](const CurveLoop& side, double radius) {
+    return std::ranges::all_of(side.getCurveArray(), [&](const Owner<GCurve>& curve) {
+      return std::ranges::all_of(std::array{0., 0.5, 1.}, [&](double part) {
+        return std::abs(vecLength2d(curve->evaluate(part, true) - helix.m_origin) - radius) < drawingTolerance;
+      });
+    });
+  };
+  double left = helix.m_bndBox.getMin().u, right = helix.m_bndBox.getMax().u;
+  if (helix.m_flipped) std::swap(left, right);
+  return std::ranges::all_of(run.getTreadContours(), [&](const TreadContour& tread) {
+    return isRound(*tread.left, left) && isRound(*tread.right, right);
+  });
+}
+
+// None where treads differ, as about a square newel.
 static std::optional<double> findAnglePerTread(const StairsRun& run) {
   if (run.isSpiralRun()) return run.getSpiralRunCell()->getAnglePerTread();
   const OwnerArr<StairsRunInfo>& records = run.getStairsRunInfos();
-  if (!run.isSketchedRun() || records.count() != 1 || !isHelix(*records[0], run, vertexTolerance)) return {};
+  if (!run.isSketchedRun() || records.count() != 1 || !isHelix(*records[0], run, vertexTolerance) ||
+      !hasRoundSides(run, *records[0]))
+    return {};
   return run.getActualRiserHeight() / records[0]->m_slope;
 }
 

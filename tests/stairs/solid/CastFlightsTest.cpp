@@ -216,21 +216,25 @@ TEST_F(CastFlights, KeepTheirBodyWhenASpiralWithLeaningRisersBecomesASketch) {
 TEST_F(CastFlights, AreWholeAboutASquareNewel) {
   constexpr double inner = 0.3, outer = 3.3;
   const auto onSquare = [](double half, double angle) {
-    return XYZ(std::cos(angle), std::sin(angle), 0) * (half / std::max(std::cos(angle), std::sin(angle)));
+    return XYZ(std::cos(angle), std::sin(angle), 0) * (half / std::max(std::abs(std::cos(angle)), std::sin(angle)));
   };
-  for (const int winders : {2, 3, 5}) {
-    SCOPED_TRACE(winders);
-    const double middle = (inner + outer) / 2;
-    RunSketch sketch{.path = polyline({{middle, 0, 0}, {middle, middle, 0}, {0, middle, 0}})};
-    for (const double half : {inner, outer}) {
-      sketch.boundaries.append(makeOwner<GLine>(XYZ(half, 0, 0), XYZ(half, half, 0)));
-      sketch.boundaries.append(makeOwner<GLine>(XYZ(half, half, 0), XYZ(0, half, 0)));
+  for (const bool isSlanted : {false, true}) {
+    edit([&] { runType().setRiserIsSlanted(isSlanted); });
+    for (const int winders : {4, 6, 10}) {
+      SCOPED_TRACE(winders);
+      const double middle = (inner + outer) / 2;
+      const auto around = [](double half) {
+        return polyline({{half, 0, 0}, {half, half, 0}, {-half, half, 0}, {-half, 0, 0}});
+      };
+      RunSketch sketch{.path = around(middle)};
+      for (const CurveLoop& side : {around(inner), around(outer)})
+        for (const Owner<GCurve>& line : side.getCurveArray()) sketch.boundaries.appendCopy(*line);
+      for (int i = 0; i <= winders; ++i) {
+        const double angle = pi * i / winders;
+        sketch.risers.append(makeOwner<GLine>(onSquare(inner, angle), onSquare(outer, angle)));
+      }
+      expectWhole(addSketched(sketch));
     }
-    for (int i = 0; i <= winders; ++i) {
-      const double angle = pi / 2 * i / winders;
-      sketch.risers.append(makeOwner<GLine>(onSquare(inner, angle), onSquare(outer, angle)));
-    }
-    expectWhole(addSketched(sketch));
   }
 }
 
