@@ -10,6 +10,8 @@
 #include "TolvaneDB/DeletionArgs.h"
 #include "TolvaneDB/GroupHelper.h"
 #include "Velkin/DBView.h"
+#include "curves/CurveLoopUtils.h"
+#include "curves/DrawnCurves.h"
 #include "frame/AtomKinds.h"
 #include "frame/Warn.h"
 #include "stairs/drawing/StairsGRepGeneratorBase.h"
@@ -26,6 +28,21 @@
 #include "stairs/support/StairsSupportType.h"
 #include "stairs/support/StairsSupportUtils.h"
 #include "stairs/support/SupportKeepsakes.h"
+
+namespace {
+
+// How far beyond the end of a path the treads above its run begin. One that is set in from a side that bends, or at a
+// slanted riser, does not end at the riser line.
+double measureToNextTreads(const StairsRun& run, const GCurve& path) {
+  const XYZ end = path.getEnd(1), ahead = asUnitOrZero(atHeight(path.unitTangent(1, true), 0));
+  Owner<CurveLoop> first, last;
+  run.getFirstAndLastRiserCuves(&first, &last);
+  const GCurve* riser = last ? StairsGRepUtils::findNearestCurveByPoint(*last, end) : nullptr;
+  const auto crossing = riser ? findDrawnCornerInPlan(GLine(end, end + ahead), *riser, end) : std::nullopt;
+  return run.computeTreadRearOffset() + (crossing ? vecDot(crossing->point - end, ahead) : 0);
+}
+
+}  // namespace
 
 RUNTIME_CLASS_IMPL(StairsSupportGeomRef, 1, makeADDEntry("m_lowerExtension", &Self::m_lowerExtension),
                    makeADDEntry("m_upperExtension", &Self::m_upperExtension),
@@ -253,9 +270,10 @@ SupportCurveEnd StairsSupport::getPathEnd(int end) const {
   const auto* run = as<StairsRun>(getHostComponent());
   const Owner<CurveLoop> profile = hasCustomProfile() ? getSupportProfileLoop() : nullptr;
   const StairsSupportType* type = getStairsSupportType();
+  const GCurve* path = getSupportPathCurve();
   const bool isTopOfRun =
-      run && type && isOpenCarriage() && run->getAdjacentSupportGeomRefTag(getHostRefCrvTag(), 1) < 0;
-  return {.curve = getSupportPathCurve(),
+      path && run && type && isOpenCarriage() && run->getAdjacentSupportGeomRefTag(getHostRefCrvTag(), 1) < 0;
+  return {.curve = path,
           .end = end,
           .body = getBodyBounds(),
           .isOnRun = run != nullptr,
@@ -263,7 +281,7 @@ SupportCurveEnd StairsSupport::getPathEnd(int end) const {
           .component = m_hostCompId,
           .isOnWinder = run && run->isWinderRun(),
           .hasFlatSides = !profile || StairsRailingGeometryUtils::hasFlatSides(*profile),
-          .nextTreads = isTopOfRun ? std::optional(run->computeTreadRearOffset()) : std::nullopt,
+          .nextTreads = isTopOfRun ? std::optional(measureToNextTreads(*run, *path)) : std::nullopt,
           .depthInTreads =
               !run && type && isOpenCarriage() ? type->getTotalDepth() - type->getStructuralDepthOnLanding() : 0};
 }

@@ -1,3 +1,4 @@
+#include "Orbisk/Relations.h"
 #include "Sorvik/FamilySymbol.h"
 #include "Supports.h"
 #include "Tarvek/ParameterValue.h"
@@ -206,6 +207,38 @@ TEST_F(CurvedSupports, AStringerEndsAtTheRoundSideOfTheNextOne) {
     edit([&] {
       document.deleteElementAndChildren(document.all<StairsLanding>().back()->getId());
       document.deleteElementAndChildren(document.all<StairsRun>().back()->getId());
+    });
+  }
+}
+
+TEST_F(CurvedSupports, ACarriageThatIsSetInFromASwellingSideReachesThatOfTheLanding) {
+  useCarriages(true, true, false);
+  edit([&] {
+    type().setLeftSupportLateralOffset(0.4);
+    type().setRightSupportLateralOffset(0.4);
+  });
+  for (const double swell : {-0.6, 0.3, 0.6, 0.9}) {
+    SCOPED_TRACE(swell);
+    RunSketch sketch{.path = polyline({{0, 0, 0}, {8, 0, 0}})};
+    for (const double side : {1.5, -1.5})
+      sketch.boundaries.append(
+          GArc::create3PntArc({0, side, 0}, {4, std::copysign(1.5 + swell, side), 0}, {8, side, 0}));
+    for (int i = 0; i <= 8; ++i) {
+      const GLine across({i * 1., 3, 0}, {i * 1., -3, 0});
+      const auto endOn = [&](int side) {
+        return intersectCurvesNearPnt(*sketch.boundaries.getCurve(side), across, {i * 1., side ? -1.5 : 1.5, 0})->point;
+      };
+      sketch.risers.append(makeOwner<GLine>(endOn(0), endOn(1)));
+    }
+    const StairsRun& run = addSketched(sketch);
+    edit([&] {
+      const CurveLoop outline = closedPolyline({{8, 1.5, 0}, {8, -1.5, 0}, {11, -1.5, 0}, {11, 1.5, 0}});
+      StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, run.getRelativeTopElevation());
+    });
+    for (const int side : {0, 1}) EXPECT_EQ(UnitedSupports(*stairs, side).pieces, 1) << side;
+    edit([&] {
+      document.deleteElementAndChildren(document.all<StairsLanding>()[0]->getId());
+      document.deleteElementAndChildren(run.getId());
     });
   }
 }
