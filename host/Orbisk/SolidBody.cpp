@@ -116,8 +116,15 @@ SolidBody SolidBody::derive(DerivedShape derived, const std::vector<const SolidB
   if (!derived.edges.empty()) body.getEdges();
   for (std::size_t i = 0; i < derived.edges.size(); ++i)
     if (const Edge* from = source(edges, derived.edges[i])) {
-      body.m_edges[i]->assignGInfo(*from);
-      body.m_edges[i]->m_active = from->m_active;
+      Edge& edge = *body.m_edges[i];
+      edge.assignGInfo(*from);
+      edge.m_active = from->m_active;
+      // One that was hidden between two smooth faces may end one of them at a face of the other operand.
+      const bool hasNewFace = std::ranges::any_of(body.m_shape->facesOfEdge(static_cast<int>(i)), [&](int face) {
+        const Face* its = source(faces, derived.faces[static_cast<std::size_t>(face)]);
+        return its && std::ranges::find(from->m_faces, its) == from->m_faces.end();
+      });
+      if (hasNewFace) edge.setVisibleType(VisibleType::Shown);
     }
   return body;
 }

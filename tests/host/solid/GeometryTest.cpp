@@ -311,6 +311,23 @@ TEST_F(PrismTest, AHiddenStretchOfAnEdgeIsNotSeen) {
   EXPECT_NEAR(seenLength(), 3, 1e-6);
 }
 
+// One side is drawn in two lines. Where the body is cut between them, there is a corner.
+TEST_F(PrismTest, AHiddenEdgeIsShownWhereACutEndsItsFace) {
+  const auto countHidden = [](const Geometry& body) {
+    return std::ranges::count(body.getAllEdges(), VisibleType::Hidden, &Edge::getVisibleType);
+  };
+  const CurveLoop outline = std::move(*polygon({{0, 0, 0}, {2, 0, 0}, {4, 0, 0}, {4, 1, 0}, {0, 1, 0}}));
+  Owner<Geometry> body = prism(outline, 1);
+  hideEdgesBetweenTangentFaces(*body, nullptr, 0.01);
+  EXPECT_EQ(countHidden(*body), 1);
+  for (const double end : {3., 2.}) {
+    Owner<Geometry> part = body->copy();
+    ASSERT_EQ(booleanSolidsAbsorbSecondOperand(*part, *box({-1, -1, -1}, {end, 2, 2}), BooleanKind::Common),
+              ErrCode::ok);
+    EXPECT_EQ(countHidden(*part), end == 3);
+  }
+}
+
 TEST(LooseFace, WithoutLoopsIsBoundedByItsEnvelope) {
   Face face(makeOwner<Plane>());
   for (const UV& corner : {UV{0, 0}, UV{2, 1}}) face.updateEnvelopeForPnt(corner);
