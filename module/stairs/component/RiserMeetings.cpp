@@ -154,11 +154,11 @@ SidePlace findMovedRiserUpTheSide(const GCurve& moved, int end, OwnerArr<GCurve>
     const std::optional<double> beside = findBeside(meeting.curve, place);
     return {meeting.curve + isPassed, beside.value_or(meeting.onSide), !beside};
   }
-  // The last curve can be lengthened.
+  // The last curve can be lengthened to a riser next to it. Before that, a side may go round a post.
   const double top = side.back()->getEndParam(upperEnd);
   const auto beyond = findDrawnCorner(moved, *side.back(), side.back()->getEnd(upperEnd));
   if (const double at = beyond ? side.back()->settleParam(beyond->paramB) : top;
-      (upperEnd ? at > top : at < top) && !findBeside(last, beyond->point))
+      meeting.curve == last && (upperEnd ? at > top : at < top) && !findBeside(last, beyond->point))
     return {last + isPassed, top, true};
   return {meeting.curve + isPassed, meeting.onSide};
 }

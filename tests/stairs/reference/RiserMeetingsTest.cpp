@@ -102,6 +102,7 @@ TEST(RiserMeetings, FollowARiserThatMovesUpTheRun) {
   const auto turning = chainOf<BoundaryChain>({{0, 0, 0}, {0, 2, 0}, {-6, 2.6, 0}}),
              turningLess = chainOf<BoundaryChain>({{0, 0, 0}, {0, 2, 0}, {-4, 2.4, 0}}),
              aslant = chainOf<BoundaryChain>({{0, 0, 0}, {0, 2, 0}, {-6, 3, 0}});
+  const auto roundPost = chainOf<BoundaryChain>({{0, 0, 0}, {0, 2, 0}, {-1, 2, 0}, {-1, 0, 0}, {0, 0, 0}, {0, 1, 0}});
   const double beside = 0.5 * std::sin(std::atan(0.1));
   const struct {
     const BoundaryChain& boundary;
@@ -120,6 +121,7 @@ TEST(RiserMeetings, FollowARiserThatMovesUpTheRun) {
       {turning, true, 2, {0, 2}, {1, beside}, false},
       {turningLess, true, 2, {0, 2}, {1, beside}, false},
       {aslant, true, 2, {0, 2}, {1, std::hypot(3, 0.5)}, true},  // as the sides of a winder at its slender treads
+      {roundPost, true, 2, {0, 2}, {1, 0}, false},               // not at its end, a turn later
   };
   for (const auto& c : cases) {
     const auto riser = chainOf<RiserChain>({{0, c.riserY, 0}, {4, c.riserY, 0}});
