@@ -525,8 +525,8 @@ class PlanInspection {
   }
 
   void inspectFaces() {
-    const bool showsAll = m_now.stairs.lengthOf({StairsCategory::nosingLines.above, StairsCategory::riserLines.above,
-                                                 StairsCategory::supports.above}) == 0;
+    const bool showsAll = std::ranges::all_of(
+        linePairs, [&](const CategoryPair& pair) { return m_now.stairs.lengthOf({pair.above}) == 0; });
     for (const ElementId category : filledCategories) {
       const double area = m_now.stairs.areaOf(category), all = m_whole.stairs.areaOf(category);
       if (!showsAll && category == StairsCategory::supports.below && m_overlapsItself)

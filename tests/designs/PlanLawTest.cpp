@@ -21,6 +21,14 @@ TEST(PlanLaw, HoldsOnFlightsOfOneStoreyAndOfTwo) {
   EXPECT_EQ(findPlanFaults(house.document), "") << "one of the railings stands on the upper storey only";
 }
 
+// What lies beyond the mark shows by its outline alone.
+TEST(PlanLaw, HoldsOnAFlightOfOneTreadOnAMiddleBeam) {
+  Design design{.height = 1.2, .numRisers = 2, .treadDepth = 0.9};
+  design.construction = {.treadThickness = 0.15, .numMiddleSupports = 1, .supportWidth = 0.4, .supportDepth = 0.7};
+  design.flights = {{.numRisers = 2, .length = 0.9, .width = 3}};
+  EXPECT_EQ(findPlanFaults(*build(design)), "");
+}
+
 // Of a hand rail in pieces, the storey beneath shows beyond the mark only.
 TEST(PlanLaw, HoldsOnThreeStoreysWithHandRails) {
   const auto document = build(designOf(46, *std::ranges::find(allShapes(), std::string_view("U"), &Shape::name)));
