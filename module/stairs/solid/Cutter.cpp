@@ -481,10 +481,7 @@ class CutterBuilder {
       keepOnlyBeside(*isBelow, slab);
       // Where several flights begin or end at a landing, each goes on below it as wide as it is.
       const ComponentNeighbours ofOwner(m_owner);
-      if ((*isBelow ? ofOwner.previous : ofOwner.next).count() > 1) {
-        const Interval reach = findReach(piece.record);
-        slab.radii = {std::max(slab.radii.start, reach.start), reach.end};
-      }
+      if ((*isBelow ? ofOwner.previous : ofOwner.next).count() > 1) slab.radii = findReach(piece.record);
     }
     Owner<Geometry> solid = makeHelixCutterPiece(slab, style);
     if (solid && !piece.record.isSpiralRun())

@@ -594,14 +594,20 @@ TEST(RailingOfOlderStairs, DoesNotLeadBackWhereASideOfAFlightReachesTheNextOneOr
   }
 }
 
+void addKneeRail(ADocument& document) {
+  document.get<BaseRailingAttr>(defaultRailingType(document))->getRailStructure()->addNonContinuousRail("knee", 1.5, 0);
+}
+
+std::optional<Outline> findKneeRail(const BaseRailing& railing) {
+  return railing.getBaseRailingSym()->getGeometry()->computeBBox();
+}
+
 // Its lower rail rises at the end of the landing, also where the sides go straight on but for a hair.
 TEST(RailingOfOlderStairs, PassesALandingWithinAFlight) {
   for (const double hair : {0., 0.0003, -0.001}) {
     SCOPED_TRACE(hair);
     OlderStairsSite site;
-    site.document.get<BaseRailingAttr>(defaultRailingType(site.document))
-        ->getRailStructure()
-        ->addNonContinuousRail("knee", 1.5, 0);
+    addKneeRail(site.document);
     const StairsSketcher sketch = site.sketch();
     for (const double y : {1.5, -1.5})
       for (const auto& side :
@@ -610,7 +616,7 @@ TEST(RailingOfOlderStairs, PassesALandingWithinAFlight) {
     for (const double x : {0, 1, 2, 3, 5, 6, 7}) sketch.riser({x, 1.5, 0}, {x, -1.5, 0});
     site.finish();
     for (const BaseRailing* railing : site.document.all<BaseRailing>()) {
-      const std::optional<Outline> knee = railing->getBaseRailingSym()->getGeometry()->computeBBox();
+      const std::optional<Outline> knee = findKneeRail(*railing);
       ASSERT_TRUE(knee);
       EXPECT_NEAR(knee->getMin().x, 0, 0.1);
       EXPECT_NEAR(knee->getMax().x, 7, 0.1);
@@ -623,15 +629,13 @@ TEST(RailingOfOlderStairs, KeepsItsLowerRailsWhereOneFlightEndsAHairBeforeTheOth
   for (const double hair : {0., 0.01, 0.03, 0.06, 0.1}) {
     SCOPED_TRACE(hair);
     OlderStairsSite site;
-    site.document.get<BaseRailingAttr>(defaultRailingType(site.document))
-        ->getRailStructure()
-        ->addNonContinuousRail("knee", 1.5, 0);
+    addKneeRail(site.document);
     site.sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
     site.sketch().run(GLine({3 - hair, 4, 0}, {-hair, 4, 0}));
     site.finish();
     ASSERT_EQ(site.document.all<BaseRailing>().count(), 2);
     for (const BaseRailing* railing : site.document.all<BaseRailing>()) {
-      const std::optional<Outline> knee = railing->getBaseRailingSym()->getGeometry()->computeBBox();
+      const std::optional<Outline> knee = findKneeRail(*railing);
       ASSERT_TRUE(knee);
       EXPECT_NEAR(knee->getMin().z, 2, 0.5);
       EXPECT_NEAR(knee->getMax().z, 5.5, 0.5);
