@@ -128,8 +128,9 @@ bool SketchOnStairs::Walk::isBetterThan(const Walk& other) const {
   if (std::min(onHost, other.onHost) < graze * std::max(onHost, other.onHost)) return onHost > other.onHost;
   const auto rank = [&](const Walk& walk) {
     const double low = first == other.first ? 0 : walk.lowest;
-    return std::array{1. * walk.numSides, -1. * walk.numRetraces, -low, walk.length, -walk.getMiddle(),
-                      -walk.start,        -1. * walk.numStretches};
+    return std::array{
+        1. * walk.numSides,      -1. * walk.numRetraces, -low, walk.length, -walk.getMiddle(), -walk.start,
+        -1. * walk.numStretches, 1. * walk.numOnLandings};
   };
   const auto own = rank(*this), others = rank(other);
   const auto [a, b] =
@@ -244,7 +245,8 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
                      .start = start.height,
                      .lowest = std::min(start.height, end.height),
                      .highest = std::max(start.height, end.height),
-                     .length = end.param - start.param};
+                     .length = end.param - start.param,
+                     .numOnLandings = to.component->element->isLanding()};
     const std::ptrdiff_t numKnown = std::ssize(walks);
     for (int i = 0; i < numKnown; ++i) {
       const Stretch& from = stretches[walks[i].last];
@@ -262,6 +264,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
       walk.highest = std::max(walk.highest, alone.highest);
       walk.length += alone.length;
       ++walk.numStretches;
+      walk.numOnLandings += alone.numOnLandings;
       const auto rival = std::find_if(walks.begin() + numKnown, walks.end(),
                                       [&](const Walk& other) { return other.first == walk.first; });
       if (rival == walks.end())

@@ -73,7 +73,8 @@ class SketchOnStairs {
     int numRetraces = 0;  // back over the side that it came along, where the next flight lies beside it without a well
     double start = 0, lowest = 0, highest = 0;  // heights; the start tells a way there from one back
     double length = 0;
-    int numStretches = 1;  // of two equal ways the one over fewer steps and landings is the simpler one
+    int numStretches = 1;   // of two equal ways the one over fewer steps and landings is the simpler one
+    int numOnLandings = 0;  // along the last riser of a flight lie both
 
     double findGap(const Interval& heights) const {
       return std::max({0., lowest - heights.end, heights.start - highest});

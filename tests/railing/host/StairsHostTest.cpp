@@ -567,6 +567,25 @@ TEST_F(StairsHostTest, ALineAcrossTheFootOfAFlightLiesOnTheLanding) {
             "(7,1,3)-(9,1,3)-(9,-1.5,3)-(9,1,3)-(7,1,3)");
 }
 
+// So do both along the last one. From the landing a rail climbs more evenly, however the hairs lie.
+TEST_F(StairsHostTest, ALineAlongTheHeadOfAFlightLiesOnTheLanding) {
+  const ElementId first = addRun({0, 0, 0}, {5, 0, 0}).getId(), second = addRun({6.5, -1.5, 3}, {6.5, -6.5, 3}).getId();
+  edit([&] { StairsLanding::createAutomaticLanding(&document, first, second); });
+  scope->commit();
+  for (const double turn : {0., 0.3, 0.6, 2., 4.}) {
+    Trf there, back;
+    there.setToRotationAtPoint({300, 400, 0}, zAxis, turn);
+    back.setToRotationAtPoint({300, 400, 0}, zAxis, -turn);
+    CurveLoop sketch = polyline({{0, -1.2, 0}, {5, -1.2, 0}, {5, -6.5, 0}});
+    edit([&] { transformElements(document, {stairs->getId()}, there); });
+    sketch.transformLoop(there);
+    CurveLoop path = layOn(*stairs, sketch);
+    path.transformLoop(back);
+    EXPECT_EQ(show(path), "(0,-1.2,0.5)-(5,-1.2,3) (5,-1.2,3.35)-(5,-6.5,6)") << turn;
+    edit([&] { transformElements(document, {stairs->getId()}, back); });
+  }
+}
+
 TEST_F(StairsHostTest, CurvesThatEndAtTheFirstRiserLieOnTheFloor) {
   addTwoFlights();
   EXPECT_EQ(show(layOn(*stairs, polyline({{-6, 4, 0}, {-6, 1, 0}, {0, 1, 0}, {5, 1, 0}}))),
