@@ -5,11 +5,14 @@
 #include <BRepGProp_Domain.hxx>
 #include <BRepGProp_Face.hxx>
 #include <BRepGProp_Vinert.hxx>
+#include <BRep_Tool.hxx>
 #include <TColStd_Array1OfReal.hxx>
+#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>
+#include <TopoDS_Vertex.hxx>
 #include <gp_Cylinder.hxx>
 #include <gp_Pln.hxx>
 #include <math.hxx>
@@ -22,7 +25,8 @@
 
 namespace {
 
-// Of f (point, step) along the bounds of a face, which run counter-clockwise about its outward normal.
+// Of f (point, step) along the bounds of a face, which run counter-clockwise about its outward normal. They close in
+// the vertices, from which an edge may end as far away as their tolerance says.
 template <class F>
 double integrateAlongBounds(const TopoDS_Face& face, const F& f) {
   constexpr int numNodes = 8;
@@ -35,13 +39,18 @@ double integrateAlongBounds(const TopoDS_Face& face, const F& f) {
     const TopoDS_Edge& edge = TopoDS::Edge(edges.Current());
     if (edge.Orientation() == TopAbs_INTERNAL) continue;  // where another body only touched
     const BRepAdaptor_Curve curve(edge);
+    const double sense = edge.Orientation() == TopAbs_REVERSED ? -1 : 1;
+    const XYZ start = fromPnt(curve.Value(curve.FirstParameter())), end = fromPnt(curve.Value(curve.LastParameter()));
+    const auto addChord = [&](const XYZ& from, const XYZ& to) { sum += sense * f((from + to) / 2, to - from); };
+    addChord(fromPnt(BRep_Tool::Pnt(TopExp::FirstVertex(edge))), start);
+    addChord(end, fromPnt(BRep_Tool::Pnt(TopExp::LastVertex(edge))));
     const bool isRound = curve.GetType() == GeomAbs_Circle || curve.GetType() == GeomAbs_Ellipse;
     TColStd_Array1OfReal pieces(1, curve.NbIntervals(GeomAbs_CN) + 1);
     curve.Intervals(pieces, GeomAbs_CN);
     for (int piece = 1; piece < pieces.Length(); ++piece) {
       const double length = pieces(piece + 1) - pieces(piece);
       const int parts = isRound ? 1 + static_cast<int>(length / longestArc) : 1;
-      const double half = length / parts / 2 * (edge.Orientation() == TopAbs_REVERSED ? -1 : 1);
+      const double half = sense * length / parts / 2;
       for (int i = 0; i < parts * numNodes; ++i) {
         const int node = i % numNodes + 1;
         gp_Pnt point;

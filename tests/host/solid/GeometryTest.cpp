@@ -54,6 +54,36 @@ TEST_F(PrismTest, VolumeBetweenRoundWallsIsExact) {
   }
 }
 
+// A screw is cut where a round wall goes on as a straight one. The kernel finds the corner there only to half a
+// millimetre, and ends the edges beside it.
+TEST_F(PrismTest, PartsHaveTheVolumeOfTheWholeAlsoWhereEdgesMissTheirCorner) {
+  const double radius = 15.779, inner = radius - 2, low = 39.959, angle = 0.28869, slant = 0.21836;
+  const auto screw = [&] {
+    Owner<Geometry> body = empty();
+    const OwnerArr<CurveLoop> profile =
+        only(*polygon({{radius - 0.18, 0, 40}, {radius, 0, 40}, {radius, 0, 40.599}, {radius - 0.18, 0, 40.599}}));
+    EXPECT_EQ(createHelixSolid({0.00041288, 0, 0}, {1, 0, 0}, zAxis, profile, -0.003494, 0.87263, 10.284, *body, 1, 1,
+                               {}, {}),
+              ErrCode::ok);
+    return body;
+  };
+  const XYZ outwards(std::cos(angle), std::sin(angle), 0), base = zAxis * low;
+  CurveLoop outline;
+  outline.append(makeOwner<GLine>(XYZ(radius, -1, low), XYZ(radius, 0, low)));
+  outline.append(makeOwner<GArc>(base, radius, XYZ(1, 0, 0), XYZ(0, 1, 0), 0, angle));
+  outline.append(makeOwner<GLine>(base + outwards * radius, base + outwards * inner));
+  outline.append(makeOwner<GLine>(base + outwards * inner, XYZ(inner, -1, low)));
+  outline.append(makeOwner<GLine>(XYZ(inner, -1, low), XYZ(radius, -1, low)));
+  Owner<Geometry> block = prism(outline, 2.79);
+  ASSERT_EQ(block->cutWithPlaneInPlace(Plane({radius, 0.01813, low + 0.3}, asUnitOrZero({0, 1, slant}))), ErrCode::ok);
+
+  const Owner<Geometry> whole = screw();
+  Owner<Geometry> within = screw(), rest = screw(), again = block->copy();
+  ASSERT_EQ(booleanSolidsAbsorbSecondOperand(*within, *block, BooleanKind::Common), ErrCode::ok);
+  ASSERT_EQ(booleanSolidsAbsorbSecondOperand(*rest, *again, BooleanKind::Difference), ErrCode::ok);
+  EXPECT_NEAR(volumeOf(*within) + volumeOf(*rest), volumeOf(*whole), 3e-5);
+}
+
 TEST_F(PrismTest, AnEdgeWithinAFaceBoundsNoArea) {
   Owner<Geometry> slab = box({0, 0, 0}, {4, 4, 1}), keel = empty();
   auto section = polygon({{2, 1, 1}, {3, 1, 2}, {1, 1, 2}});
