@@ -74,11 +74,13 @@ std::optional<RailFillet> computeFilletCurve(const GCurve& before, const GCurve&
   const bool isPlanar =
       joint.turn == RailJoint::InPlan || (joint.turn == RailJoint::InHeight && isPlanarLineArcPair(before, after));
   if (!isPlanar && !joint.turnsInPlan()) return {};  // where a tangent meets its arc in plan is chance
-  // Exactly upright or level, so that no fillet leaves its plane.
-  const XYZ axis = -joint.axis(), normal = joint.turn == RailJoint::InHeight && isPlanar
-                                               ? asUnitOrZero(atHeight(axis, 0))
-                                           : axis.z > 0 ? zAxis
-                                                        : -zAxis;
+  // Exactly upright or level, so that no fillet leaves its plane. Curves that turn in height may turn a hair in plan
+  // too.
+  const XYZ axis = -joint.axis(), ahead = atHeight(joint.ends[0].tangent + joint.ends[1].tangent, 0);
+  const XYZ normal = joint.turn == RailJoint::InHeight && isPlanar
+                         ? asUnitOrZero(vecCross(zAxis, ahead)) * (vecDot(vecCross(zAxis, ahead), axis) > 0 ? 1 : -1)
+                     : axis.z > 0 ? zAxis
+                                  : -zAxis;
   const auto centre = (isPlanar ? findFilletCentre : findFilletCentreInPlan)(before, after, radius, normal);
   if (!centre) return {};
 

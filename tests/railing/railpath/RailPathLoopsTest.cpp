@@ -215,6 +215,18 @@ TEST(RailFillets, RoundCornersInPlanInHeightAndOnSlopes) {
   }
 }
 
+// As beside a surveyed wall.
+TEST(RailFillets, MeetTheirNeighboursAlsoWhereFlightsBendAHairInPlan) {
+  for (const double bend : {0., 0.001, 0.002, 0.0033, 0.005, 0.01})
+    for (const double rise : {1.8, 2.43, 2.47, 2.5}) {
+      OwnerArr<CurveLoop> loops = loopsThrough({{{0, 0, 0}, {2.65, -bend, 1.84}, {6.14, 0, 1.84 + rise}}});
+      addFilletsToRailPath(loops, {}, 0.25, {-0.1, 0.1, -0.2, 0});
+      const OwnerArr<GCurve>& curves = loops[0]->getCurveArray();
+      for (int i = 1; i < curves.count(); ++i)
+        EXPECT_LT(vecDist(curves[i - 1]->getEnd(1), curves[i]->getEnd(0)), 2e-5) << bend << " " << rise;
+    }
+}
+
 // Behind a round landing, in a drawing, the offsets of the two may meet by chance.
 TEST(RailFillets, LeaveTheBendInHeightBehindALevelArc) {
   for (const double side : {1, -1})
