@@ -3,7 +3,6 @@
 #include "Tarvek/Vectors.h"
 #include "curves/DrawnCurves.h"
 #include "stairs/run/StairsRun.h"
-#include "stairs/run/spiral/StairsSpiralRunCell.h"
 #include "sweep/tread/CutterPieces.h"
 
 bool isHelix(const StairsRunInfo& record, const StairsRun& run, double tolerance) {
@@ -36,14 +35,15 @@ static bool hasRoundSides(const StairsRun& run, const StairsRunInfo& helix) {
   });
 }
 
-// None where treads differ, as about a square newel.
+// As the steps are laid out: a radius that is too small leaves them as they were. None where treads differ, as about a
+// square newel.
 static std::optional<double> findAnglePerTread(const StairsRun& run) {
-  if (run.isSpiralRun()) return run.getSpiralRunCell()->getAnglePerTread();
   const OwnerArr<StairsRunInfo>& records = run.getStairsRunInfos();
-  if (!run.isSketchedRun() || records.count() != 1 || !isHelix(*records[0], run, vertexTolerance) ||
-      !hasRoundSides(run, *records[0]))
-    return {};
-  return run.getActualRiserHeight() / records[0]->m_slope;
+  if (records.empty() || records[0]->m_runType != StairsRunInfoType::Spiral) return {};
+  const bool isRound =
+      run.isSpiralRun() || (run.isSketchedRun() && records.count() == 1 && isHelix(*records[0], run, vertexTolerance) &&
+                            hasRoundSides(run, *records[0]));
+  return isRound ? std::optional(run.getActualRiserHeight() / records[0]->m_slope) : std::nullopt;
 }
 
 // The blocks of the filler differ where the floor cuts them, at the first riser and at the last one.
