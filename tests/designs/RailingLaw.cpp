@@ -1,5 +1,6 @@
 #include "designs/RailingLaw.h"
 
+#include <deque>
 #include <map>
 
 #include "Drumvel/HostObj.h"
@@ -37,11 +38,11 @@ class RailingInspection {
     for (const auto& [id, element] : document.elements())
       if (as<StairsElement>(element.get()) || as<Stairs_Legacy>(element.get()) || as<HostObj>(element.get()) ||
           as<MultistoryStairs>(element.get()))
-        for (ShownBody& body : collectShownBodies(m_view, *element)) {
+        for (ShownBody& shown : collectShownBodies(m_view, *element)) {
+          const ShownBody& body = m_ground.emplace_back(std::move(shown));
           m_treads.add(body);
           if (as<StairsElement>(element.get())) m_treadsOfStairs[id].add(body);
           m_groundBox.grow(body.box);
-          m_ground.push_back(std::move(body));
         }
     for (const Level* level : document.all<Level>()) m_floors.push_back(level->getElevation());
     for (const StairsElement* stairs : document.all<StairsElement>()) {
@@ -538,7 +539,7 @@ class RailingInspection {
   const ADocument& m_document;
   const DBView3d m_view;
   const bool m_withHeightsOfRails;
-  std::vector<ShownBody> m_ground;
+  std::deque<ShownBody> m_ground;  // to which the treads refer
   Outline m_groundBox;
   Treads m_treads;
   std::map<ElementId, Treads> m_treadsOfStairs;
