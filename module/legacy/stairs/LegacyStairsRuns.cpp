@@ -47,7 +47,8 @@ Owner<LandingCurves> makeLanding(const Stairs_Legacy& stairs, ElementId runLine,
   const auto circle = findCommonCircle(as<GArc>(findSketchCurve(stairs, runLine)),
                                        as<GArc>(findSketchCurve(stairs, nextRunLine)), width);
   if (circle && (circle->endAngle - circle->startAngle) * circle->radius <= vertexTolerance) return nullptr;
-  return LandingCurves::create(*ends, circle ? &*circle : nullptr, nullptr, nullptr, nullptr);
+  // Ends of the sketch that lie farther apart need a line between them.
+  return LandingCurves::create(*ends, circle ? &*circle : nullptr, nullptr, nullptr, nullptr, shortCurveTolerance);
 }
 
 Atom getAtomOfRunStep(const GeomStep* step) {

@@ -3,7 +3,6 @@
 #include "Lumora/CurveTools.h"
 #include "Orbisk/Plane.h"
 #include "Orbisk/Relations.h"
-#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 #include "stairs/landing/LandingCurvesCreationParams.h"
 #include "stairs/landing/PlanRay.h"
@@ -183,16 +182,18 @@ Owner<LandingCurves> LandingCurves::create(const LandingCurvesCreationParams& pa
 
 Owner<LandingCurves> LandingCurves::create(const RunEndInfo& runEndInfo, const ArcRunEndInfo* arcRunEndInfo,
                                            const GLine* innerMiddleLine, const GLine* outerMiddleLine,
-                                           Owner<GLine>* correctedInnerMiddleLine) {
+                                           Owner<GLine>* correctedInnerMiddleLine, double shortestEdge) {
   if (!innerMiddleLine != !outerMiddleLine) return warnAnd("invalid parameter", Owner<LandingCurves>());
-  Owner<LandingCurves> curves(new LandingCurves(runEndInfo, arcRunEndInfo, innerMiddleLine, outerMiddleLine));
+  Owner<LandingCurves> curves(
+      new LandingCurves(runEndInfo, arcRunEndInfo, innerMiddleLine, outerMiddleLine, shortestEdge));
   if (!curves->createOrCalcLanding(correctedInnerMiddleLine)) return {};
   return curves;
 }
 
 LandingCurves::LandingCurves(const RunEndInfo& runEndInfo, const ArcRunEndInfo* arcRunEndInfo,
-                             const GLine* innerMiddleLine, const GLine* outerMiddleLine)
-    : m_oInnerMiddleLine(CopyingOwner<GLine>::copyOf(innerMiddleLine)),
+                             const GLine* innerMiddleLine, const GLine* outerMiddleLine, double shortestEdge)
+    : m_shortestEdge(shortestEdge),
+      m_oInnerMiddleLine(CopyingOwner<GLine>::copyOf(innerMiddleLine)),
       m_oOuterMiddleLine(CopyingOwner<GLine>::copyOf(outerMiddleLine)),
       m_runEndInfo(runEndInfo) {
   if (arcRunEndInfo) m_arcRunEndInfo = *arcRunEndInfo;
@@ -255,7 +256,7 @@ bool LandingCurves::createOrCalcSimpleLanding() {
       makeSide(side, {from, from + first * vecDot(steps[side], first), to},
                outwards > 0 ? std::vector{EdgePlace::atPreviousRun, EdgePlace::between}
                             : std::vector{EdgePlace::between, EdgePlace::atCurrentRun},
-               drawingTolerance);
+               m_shortestEdge);
     }
   }
 
@@ -281,7 +282,7 @@ bool LandingCurves::createOrCalcLShapeLanding() {
       const XYZ step = leaving.point - arriving.point;
       const bool followsCurrentRun = vecDot(step, leaving.direction - arriving.direction) > drawingTolerance;
       makeSide(side, {arriving.point, leaving.point},
-               {followsCurrentRun ? EdgePlace::atCurrentRun : EdgePlace::atPreviousRun}, drawingTolerance);
+               {followsCurrentRun ? EdgePlace::atCurrentRun : EdgePlace::atPreviousRun}, m_shortestEdge);
     }
   }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include "Orbisk/CurveLoop.h"
 #include "Tarvek/CopyingOwner.h"
+#include "curves/DrawnCurves.h"
 #include "stairs/landing/RunEndInfo.h"
 
 class LandingCurvesCreationParams;
@@ -37,10 +38,11 @@ class LandingCurves {
   // needs when the given one cuts into a run; without an output there is no landing then.
   static Owner<LandingCurves> create(const LandingCurvesCreationParams& params,
                                      Owner<GLine>* correctedInnerMiddleLine = nullptr);
-  // Edges and centre lines only. Either both middle lines are given or none.
+  // Edges and centre lines only. Either both middle lines are given or none. Runs whose corners lie nearer to each
+  // other than the shortest edge touch there.
   static Owner<LandingCurves> create(const RunEndInfo& runEndInfo, const ArcRunEndInfo* arcRunEndInfo,
                                      const GLine* innerMiddleLine, const GLine* outerMiddleLine,
-                                     Owner<GLine>* correctedInnerMiddleLine);
+                                     Owner<GLine>* correctedInnerMiddleLine, double shortestEdge = drawingTolerance);
 
   LandingType getLandingType() const { return m_type; }
   bool isUShape() const { return m_type == LandingType::UShape; }
@@ -72,7 +74,7 @@ class LandingCurves {
 
  private:
   LandingCurves(const RunEndInfo& runEndInfo, const ArcRunEndInfo* arcRunEndInfo, const GLine* innerMiddleLine,
-                const GLine* outerMiddleLine);
+                const GLine* outerMiddleLine, double shortestEdge);
 
   LandingType computeLandingType() const;
   bool createOrCalcLanding(Owner<GLine>* correctedInnerMiddleLine);
@@ -91,6 +93,7 @@ class LandingCurves {
   bool doesBoundaryOverlapWithRunBoundary(const OwnerArr<GCurve>& runBoundary) const;
 
   LandingType m_type = LandingType::Simple;
+  double m_shortestEdge;
   std::array<OwnerArr<GCurve>, 2> m_boundaryCurves;
   std::array<std::vector<EdgePlace>, 2> m_edgePlaces;  // of each of these
   std::vector<CurveId> m_curveNames;                   // by their numbers

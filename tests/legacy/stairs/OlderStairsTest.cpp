@@ -292,6 +292,16 @@ TEST_F(OlderStairs, LaysOutItsLandingBeforeItsRailings) {
   for (const DebugWarning& warning : debugWarnings()) ADD_FAILURE() << warning.message.c_str();
 }
 
+// In rounded points they may lie up to two millimetres apart, or over each other.
+TEST_F(OlderStairs, RunsMayTouchAtTheInnerCornerButForAHair) {
+  for (const double apart : {-0.006, -0.003, 0., 0.001, 0.002, 0.003, 0.004, 0.005, 0.006, 0.02}) {
+    OlderStairsSite site;  // its runs are 3 wide
+    site.sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
+    site.sketch().run(GLine({4.5 + apart, 1.5 + apart / 2, 0}, {4.5 + apart, 4.5 + apart / 2, 0}));
+    EXPECT_EQ(site.sketch().finish(), ErrCode::ok) << apart;
+  }
+}
+
 TEST_F(OlderStairs, EndTreadsDoNotRise) {
   type().setHasFirstRiser(false);
   type().setHasLastRiser(false);
