@@ -296,11 +296,17 @@ std::vector<StairsPathProfile> TreadWalk::walkFromEachStart(const Arr<const GCur
   std::vector<StairsPathProfile> walks;
   for (const int start : starts) {
     StairsPathProfile& walk = walks.emplace_back();
-    Place place{start};
+    Place place{start}, arrived = place;
+    const GCurve* last = nullptr;  // that is no hair, as between flights that were drawn to touch
     for (std::size_t i = 0; i < path.size(); ++i) {
-      if (i > 0 && findDrawnSenseAtJoint(*path[i - 1], *path[i]) == -1)
+      if (last && findDrawnSenseAtJoint(*last, *path[i]) == -1) {
+        place = arrived;
         place.goTo(findTreadBeyondTurn(place.tread, path[i]->getEnd(0)));
+      }
       walk.push_back(makeProfile(*path[i], stays[i], place, height));
+      if (path[i]->approxLength() < drawingTolerance) continue;
+      last = path[i];
+      arrived = place;
     }
   }
   return walks;

@@ -292,13 +292,22 @@ TEST_F(OlderStairs, LaysOutItsLandingBeforeItsRailings) {
   for (const DebugWarning& warning : debugWarnings()) ADD_FAILURE() << warning.message.c_str();
 }
 
-// In rounded points they may lie up to two millimetres apart, or over each other.
+// In rounded points they may lie up to two millimetres apart, or over each other. Both railings lead to the top.
 TEST_F(OlderStairs, RunsMayTouchAtTheInnerCornerButForAHair) {
   for (const double apart : {-0.006, -0.003, 0., 0.001, 0.002, 0.003, 0.004, 0.005, 0.006, 0.02}) {
-    OlderStairsSite site;  // its runs are 3 wide
-    site.sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
-    site.sketch().run(GLine({4.5 + apart, 1.5 + apart / 2, 0}, {4.5 + apart, 4.5 + apart / 2, 0}));
-    EXPECT_EQ(site.sketch().finish(), ErrCode::ok) << apart;
+    const GLine aside({4.5 + apart, 1.5 + apart / 2, 0}, {4.5 + apart, 4.5 + apart / 2, 0});
+    const GLine back({3 + apart / 2, 3 + apart, 0}, {apart / 2, 3 + apart, 0});
+    for (const GLine& second : {aside, back}) {
+      OlderStairsSite site;  // its runs are 3 wide
+      defaultRailingType(site.document);
+      site.sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
+      site.sketch().run(second);
+      ASSERT_EQ(site.sketch().finish(), ErrCode::ok) << apart;
+      site.regenerate();
+      const auto railings = site.document.all<BaseRailing>();
+      ASSERT_EQ(railings.count(), 2);
+      EXPECT_NEAR(railings[0]->getOutline(true).getMax().z, railings[1]->getOutline(true).getMax().z, 0.1) << apart;
+    }
   }
 }
 
