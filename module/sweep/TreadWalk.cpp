@@ -296,17 +296,20 @@ std::vector<StairsPathProfile> TreadWalk::walkFromEachStart(const Arr<const GCur
   std::vector<StairsPathProfile> walks;
   for (const int start : starts) {
     StairsPathProfile& walk = walks.emplace_back();
-    Place place{start}, arrived = place;
-    const GCurve* last = nullptr;  // that is no hair, as between flights that were drawn to touch
+    Place place{start};
+    const GCurve* last = nullptr;
     for (std::size_t i = 0; i < path.size(); ++i) {
-      if (last && findDrawnSenseAtJoint(*last, *path[i]) == -1) {
-        place = arrived;
-        place.goTo(findTreadBeyondTurn(place.tread, path[i]->getEnd(0)));
+      // The edge between flights that were drawn to touch leads nowhere. Each may end a hair off their corner.
+      if (path[i]->approxLength() < 2 * drawingTolerance) {
+        Place aside = place;
+        walk.push_back(makeProfile(*path[i], stays[i], aside, height));
+        walk.back().crossings.clear();
+        continue;
       }
+      if (last && findDrawnSenseAtJoint(*last, *path[i]) == -1)
+        place.goTo(findTreadBeyondTurn(place.tread, path[i]->getEnd(0)));
       walk.push_back(makeProfile(*path[i], stays[i], place, height));
-      if (path[i]->approxLength() < drawingTolerance) continue;
       last = path[i];
-      arrived = place;
     }
   }
   return walks;

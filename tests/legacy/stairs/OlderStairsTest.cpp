@@ -311,6 +311,26 @@ TEST_F(OlderStairs, RunsMayTouchAtTheInnerCornerButForAHair) {
   }
 }
 
+// Each of the two flights may end a hair off their corner.
+TEST_F(OlderStairs, TheStringerBetweenFlightsThatTouchClimbsWithBoth) {
+  const auto volumeOf = [](double apart, double aside) {
+    OlderStairsSite site;
+    site.sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
+    site.sketch().run(GLine({3 + apart, 3 + aside, 0}, {apart, 3 + aside, 0}));
+    site.finish();
+    double volume = 0;
+    site.symbol().getGeometry()->computeVolume(volume);
+    return volume;
+  };
+  const double exact = volumeOf(0, 0);
+  for (const double hair : {-0.005, -0.004, -0.003, -0.002, 0.002, 0.003, 0.004, 0.005}) {
+    EXPECT_NEAR(volumeOf(hair, 0), exact, 0.1) << hair;
+    EXPECT_NEAR(volumeOf(0, hair), exact, 0.1) << hair;
+    EXPECT_NEAR(volumeOf(hair, hair / 2), exact, 0.1) << hair;
+    EXPECT_NEAR(volumeOf(hair, -hair), exact, 0.11) << hair;
+  }
+}
+
 TEST_F(OlderStairs, EndTreadsDoNotRise) {
   type().setHasFirstRiser(false);
   type().setHasLastRiser(false);
