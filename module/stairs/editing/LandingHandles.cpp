@@ -153,8 +153,12 @@ std::optional<LandingOffsets> DraggedEdge::findOffsets(const XYZ& way) const {
   const RunEndRecord ends[] = {m_before->getRunEndInfo().previousRunEnd, m_before->getRunEndInfo().currentRunEnd};
   const auto side = static_cast<std::size_t>(m_edge.side);
   const std::array outwards{findOutwards(ends[0].directions[side]), findOutwards(ends[1].directions[side])};
+  const LandingOffsets::Side old = m_cell.getOffsets().of(m_edge.side);
   if (m_numOnSide > 1) {
-    const AtRuns atRuns{m_edge.position == 0, m_edge.position == m_numOnSide - 1};
+    AtRuns atRuns{m_edge.position == 0, m_edge.position == m_numOnSide - 1};
+    // Between flights that got other widths since, what came out at both lies within the step at the narrower one.
+    if (m_before->getLandingType() == LandingType::Simple && old[0] > almostZero && doublesAlmostEqual(old[0], old[1]))
+      atRuns = {true, true};
     return atRuns[0] || atRuns[1] ? moveAt(atRuns, way, outwards[atRuns[0] ? 0 : 1]) : std::nullopt;
   }
 
@@ -162,7 +166,6 @@ std::optional<LandingOffsets> DraggedEdge::findOffsets(const XYZ& way) const {
   // What stands out at one run alone goes back there, and so does one that has reached the end of the other run, beside
   // which the landing stands out too.
   const GCurve& edge = getEdge(*m_before);
-  const LandingOffsets::Side old = m_cell.getOffsets().of(m_edge.side);
   const bool isAtCorner = m_before->getLandingType() == LandingType::LShape;
   const XYZ along = edge.getEnd(1) - edge.getEnd(0);
   const auto isNearerTo = [&](std::size_t run) {

@@ -242,6 +242,28 @@ TEST_F(LandingSides, NoneFliesOffOrStaysOut) {
   }
 }
 
+TEST_F(LandingSides, WhatCameOutBeforeARunGotWiderGoesBackAtBothRuns) {
+  StairsRun &lower = addRun({0, 0, 0}, {7, 0, 0}), &upper = addRun({10, 0, 4}, {15, 0, 4});
+  const StairsLanding* landing = addLanding(lower, upper);
+  const std::string outline = show(landing->getBoundaryCurves().get());
+  const auto dragSide = [&](const XYZ& way) {
+    const auto& sides = landing->getSideFaceArr();
+    const auto side = std::ranges::find_if(sides, [&](const auto& face) {
+      return std::abs(vecDot(face->evaluateAtCenterOfEnvelope()->normal, asUnitOrZero(way))) > 0.9;
+    });
+    return side != sides.end() ? drag(document, handleOf(*landing, side->get()), way) : Err(ErrCode::missing);
+  };
+  for (StairsRun* run : {&lower, &upper})
+    for (const double way : {0.06, 0.5}) {
+      const double width = run->getActualRunWidth();
+      EXPECT_EQ(dragSide({0, way, 0}), 0);
+      edit([&] { run->setActualRunWidthForAPI(width + 0.3); });
+      EXPECT_EQ(dragSide({0, -way, 0}), 0);
+      edit([&] { run->setActualRunWidthForAPI(width); });
+      EXPECT_EQ(show(landing->getBoundaryCurves().get()), outline) << run->getId().asInteger64() << " " << way;
+    }
+}
+
 // An edge in the inner corner comes out as far as the other run ends, one in line with a riser not at all.
 TEST_F(LandingSides, WhatIsDraggedOutAtACornerGoesBackByAsMuch) {
   const struct {
