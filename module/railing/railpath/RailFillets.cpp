@@ -75,12 +75,10 @@ std::optional<RailFillet> computeFilletCurve(const GCurve& before, const GCurve&
       joint.turn == RailJoint::InPlan || (joint.turn == RailJoint::InHeight && isPlanarLineArcPair(before, after));
   if (!isPlanar && !joint.turnsInPlan()) return {};  // where a tangent meets its arc in plan is chance
   // Exactly upright or level, so that no fillet leaves its plane. Curves that turn in height may turn a hair in plan
-  // too.
-  const XYZ axis = -joint.axis(), ahead = atHeight(joint.ends[0].tangent + joint.ends[1].tangent, 0);
-  const XYZ normal = joint.turn == RailJoint::InHeight && isPlanar
-                         ? asUnitOrZero(vecCross(zAxis, ahead)) * (vecDot(vecCross(zAxis, ahead), axis) > 0 ? 1 : -1)
-                     : axis.z > 0 ? zAxis
-                                  : -zAxis;
+  // too, so the way tells which plane that is.
+  const XYZ way = atHeight(joint.ends[0].tangent + joint.ends[1].tangent, 0);
+  const XYZ axis = joint.turn == RailJoint::InHeight && isPlanar ? asUnitOrZero(vecCross(zAxis, way)) : zAxis;
+  const XYZ normal = vecDot(axis, joint.axis()) < 0 ? axis : -axis;
   const auto centre = (isPlanar ? findFilletCentre : findFilletCentreInPlan)(before, after, radius, normal);
   if (!centre) return {};
 

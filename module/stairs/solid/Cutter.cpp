@@ -223,8 +223,8 @@ Interval findReach(const PlacedRecord& helix) {
   const Owner<CurveLoop> outline =
       makeOutlineBetweenRisers(helix.component, info.m_firstRiser, info.m_lastRiser, 0, 0, names);
   if (!outline) return reach;
-  for (const Owner<GCurve>& curve : outline->getCurveArray())
-    reach.start = std::min(reach.start, vecLength2d(curve->closestPoint(info.m_origin, false).point - info.m_origin));
+  const GCurve& nearest = *StairsGRepUtils::findNearestCurveByPoint(*outline, info.m_origin);
+  reach.start = std::min(reach.start, vecLength2d(nearest.closestPoint(info.m_origin, false).point - info.m_origin));
   reach.end = getMaxDistanceFromPointToCurveLoop(*outline, info.m_origin, reach.end);
   return reach;
 }
