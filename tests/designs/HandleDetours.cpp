@@ -59,9 +59,22 @@ MaybeChange dragHandleOfLanding(const Situation& situation) {
       way, [handle = handle](ADocument& document, const Trf& by) { refuseOn(transformPick(document, handle, by)); });
 }
 
+// At little more than a right angle a landing ends soon at the corner of its flights, and has no depth beyond.
+bool hasDepthAt(const StairsLanding& landing, double deeper) {
+  const auto& cell = *landing.getAutomaticLandingCell();
+  GLine outer(*cell.getUShapeOuterMiddleLine());
+  outer.move(vecCross(cell.getUShapeOuterMiddleDragLine()->getDirVec(), zAxis) * deeper);
+  int numLeft = 0, numRight = 0;
+  return !landing.calculateLandingBoundary(cell.getUShapeInnerMiddleLine(), &outer, cell.getOffsets(), nullptr, nullptr,
+                                           &numLeft, &numRight, nullptr, nullptr) &&
+         std::max(numLeft, numRight) == 3;
+}
+
 MaybeChange deepenLanding(const Situation& situation) {
   const auto* landing = choosePart<StairsLanding>(situation).first;
-  if (!landing || !landing->getIsAutomatic() || !landing->getAutomaticLandingCell()->isUShape()) return {};
+  if (!landing || !landing->getIsAutomatic() || !landing->getAutomaticLandingCell()->isUShape() ||
+      !hasDepthAt(*landing, 0.4))
+    return {};
   const auto give = [](double depth) {
     return [=](StairsLanding& it) { refuseOn(it.getAutomaticLandingCellForWrite()->changeLandingDepth(depth)); };
   };

@@ -136,11 +136,11 @@ double findShareAtCutLine(const StairsCutParts& parts, const XYZ& from, const XY
     if (!cut) continue;
     const double height = StairsGRepUtils::getCurveLoopHeight(*cut->extended);
     const XYZ start = atHeight(from, height), end = atHeight(to, height);
-    std::vector<XYZ> places{start, end};
+    std::vector<XYZ> places{start, end};  // these first: a cut line that lies along the line does not divide it
     for (const Owner<GCurve>& curve : cut->extended->getCurveArray())
       std::ranges::copy(findDrawnMeetings(GLine(start, end), *curve).points, std::back_inserter(places));
     for (const XYZ& place : places)
-      if (const double distance = measureToCutLine(place, *cut->extended); distance < nearest) {
+      if (const double distance = measureToCutLine(place, *cut->extended); distance < nearest - vertexTolerance) {
         nearest = distance;
         share = vecDist(start, place) / vecDist(start, end);
       }
