@@ -75,7 +75,6 @@ int findDrawnSense(const GLine& a, const GLine& b) {
 }
 
 int findDrawnSenseAtJoint(const XYZ& arriving, double lengthBefore, const XYZ& leaving, double lengthAfter) {
-  constexpr double slightestBend = pi / 180;
   // A joint lies so far off the line without it as an end of this length does off its own direction.
   const double length = 1 / (1 / lengthBefore + 1 / lengthAfter);
   return findDrawnSense(arriving, leaving, length, slightestBend);

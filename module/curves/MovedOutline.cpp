@@ -35,11 +35,14 @@ std::vector<OutlinePart> takeApart(CurveLoop& outline, const std::vector<bool>& 
   return stretches;
 }
 
-// As exactly as the shorter one says: where a side of some hairs leads is a matter of rounding.
+// As exactly as the shorter one says: where a side of some hairs leads is a matter of rounding. Below the slightest bend
+// that is meant, the corner of two lines would lie 60 times as far away as one of them was moved.
 bool areParallelLines(const GCurve& a, const GCurve& b) {
   const auto *lineA = as<GLine>(&a), *lineB = as<GLine>(&b);
-  return lineA && lineB &&
-         findDrawnSense(lineA->getDirVec(), lineB->getDirVec(), std::min(a.approxLength(), b.approxLength()));
+  if (!lineA || !lineB) return false;
+  const XYZ along = lineA->getDirVec(), other = lineB->getDirVec();
+  return findDrawnSense(along, other, std::min(a.approxLength(), b.approxLength())) ||
+         vecLength(vecCross(along, other)) < slightestBend;
 }
 
 // As little as two parallel lines have a line and an arc a corner where they end parallel to each other: the circle

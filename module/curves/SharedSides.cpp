@@ -152,7 +152,7 @@ Sides SharedSides::copyBeside(const CurveLoop& outline) const {
   return sides;
 }
 
-void SharedSides::giveTo(CurveLoop& outline) const {
+void SharedSides::giveTo(CurveLoop& outline, double nearness) const {
   if (outline.isEmpty()) return;
   const Sides sides = copyBeside(outline);
   std::vector<XYZ> corners;
@@ -167,15 +167,15 @@ void SharedSides::giveTo(CurveLoop& outline) const {
     // An arc that were bent to a side next to it would leave the circle that it shares with others.
     const bool isOnArc = isBeside && !(as<GLine>(before) && as<GLine>(after));
     // A shared corner is looked for where the own one was drawn, for nearly parallel sides may meet away from it.
-    corners[i] = findEndAt(corners[i]).value_or(isOnArc ? findEndAt(corner).value_or(corner) : findPlaceFor(corner));
+    corners[i] = findEndAt(corners[i], nearness).value_or(isOnArc ? findEndAt(corner).value_or(corner) : findPlaceFor(corner));
     before = after;
   }
   joinAt(corners, outline);
 }
 
-void SharedSides::join(CurveLoop& outline) {
+void SharedSides::join(CurveLoop& outline, double nearness) {
   if (outline.isEmpty()) return;
-  giveTo(outline);
+  giveTo(outline, nearness);
   if (bendBesideCorners(copyBeside(outline), outline)) giveTo(outline);  // up to there another side may run along it
   add(outline);
 }
@@ -193,11 +193,15 @@ void SharedSides::giveTo(std::vector<XYZ>& row) const {
   }
 }
 
-std::optional<XYZ> SharedSides::findEndAt(const XYZ& point) const {
+std::optional<XYZ> SharedSides::findEndAt(const XYZ& point, double nearness) const {
+  std::optional<XYZ> nearest;
   for (const Side& side : m_sides)
     for (const XYZ& end : side.curve->getEnds())
-      if (vecLength2d(end - point) < vertexTolerance) return atHeight(end, point.z);
-  return {};
+      if (const double distance = vecLength2d(end - point); distance < nearness) {
+        nearness = distance;
+        nearest = atHeight(end, point.z);
+      }
+  return nearest;
 }
 
 XYZ SharedSides::findPlaceFor(const XYZ& point) const {

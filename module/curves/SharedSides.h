@@ -2,6 +2,7 @@
 #include <vector>
 
 #include "Orbisk/CurveLoop.h"
+#include "Tarvek/Numbers.h"
 
 // The sides of the solids that are combined with each other, in plan. Heights do not count.
 //
@@ -14,10 +15,11 @@ class SharedSides {
   void add(const GCurve& side);
   void add(const CurveLoop& outline);
 
-  void giveTo(CurveLoop& outline) const;
+  // Its corners go to shared ones that are as near as that.
+  void giveTo(CurveLoop& outline, double nearness = vertexTolerance) const;
   // For what is cut out of the others: its lines also bend where those have a corner beside them. The outlines that
   // come after it share its sides as well.
-  void join(CurveLoop& outline);
+  void join(CurveLoop& outline, double nearness = vertexTolerance);
   // For corners that are no outline's, in a row across a body: where it runs along a side it keeps in line with that,
   // also beyond its ends.
   void giveTo(std::vector<XYZ>& row) const;
@@ -29,8 +31,8 @@ class SharedSides {
   };
   // Those that the outline may touch, at its height.
   std::vector<Owner<GCurve>> copyBeside(const CurveLoop& outline) const;
-  // The shared corner next to the point.
-  std::optional<XYZ> findEndAt(const XYZ& point) const;
+  // The nearest shared corner.
+  std::optional<XYZ> findEndAt(const XYZ& point, double nearness = vertexTolerance) const;
   // That corner, else the nearest place on a side beside the point.
   XYZ findPlaceFor(const XYZ& point) const;
 

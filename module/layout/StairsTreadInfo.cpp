@@ -29,6 +29,14 @@ StairsTreadType typeOfDepth(double actual, double wanted) {
   return std::abs(wanted - actual) < almostZero ? StairsTreadType::Full : StairsTreadType::Other;
 }
 
+// Lines that point against each other but for a hair meet far beyond a U-shaped landing: nothing turns about that point.
+bool leadAbout(const XYZ& centre, const GLine& start, const GLine& end) {
+  const auto leadsAway = [&](const GLine& line) {
+    return vecDot(line.evaluate(0.5, true) - centre, line.getDirVec()) > 0;
+  };
+  return leadsAway(start) == leadsAway(end);
+}
+
 Owner<GLine> copyOfLine(const GCurve* curve) { return CopyingOwner<GLine>::copyOf(as<GLine>(curve)); }
 
 }  // namespace
@@ -72,13 +80,26 @@ StairsTreadInfo::StairsTreadInfo(const ControlledDocAccess& access, const IntSta
     : m_startRiser(startRiser), m_endRiser(endRiser) {
   findLines(access, leftBdry, rightBdry, treadDepth, previousEndLine);
   if (!m_startLine || !m_endLine) return;  // a riser without curves
-  m_riserDir = m_startLine->unitTangent(0);
-  m_runDirProj = vecCross(zAxis, m_riserDir);
-  m_origin = atHeight(m_startLine->evaluate(0.5, true), height);
-  if (const auto centre = findDrawnCorner(*m_startLine, *m_endLine, m_origin))
+  placeAtStartLine(height);
+  if (const auto centre = findDrawnCorner(*m_startLine, *m_endLine, m_origin);
+      centre && leadAbout(centre->point, *m_startLine, *m_endLine))
     setWedge(centre->point, height, treadDepth, riserHeight, spiral);
   else
     setParallel(treadDepth, riserHeight);
+}
+
+void StairsTreadInfo::placeAtStartLine(double height) {
+  m_riserDir = m_startLine->unitTangent(0);
+  m_runDirProj = vecCross(zAxis, m_riserDir);
+  m_origin = atHeight(m_startLine->evaluate(0.5, true), height);
+}
+
+void StairsTreadInfo::straighten(double height, double treadDepth, double riserHeight) {
+  placeAtStartLine(height);
+  m_bndBox = {};
+  m_zeroHeight = 0;
+  m_flipped = false;
+  setParallel(treadDepth, riserHeight);
 }
 
 void StairsTreadInfo::findLines(const ControlledDocAccess& access, const Arr<BdryCurveInfo>& leftBdry,

@@ -15,6 +15,8 @@ class StairsTreadInfo {
   StairsTreadInfo(const ControlledDocAccess& access, const IntStairInfo& startRiser, const IntStairInfo& endRiser,
                   double height, const Arr<BdryCurveInfo>& leftBdry, const Arr<BdryCurveInfo>& rightBdry,
                   double treadDepth, double riserHeight, bool spiral, const GLine* previousEndLine);
+  // A wedge becomes a tread between parallel lines.
+  void straighten(double height, double treadDepth, double riserHeight);
 
   IntStairInfo m_startRiser, m_endRiser;       // front and back
   CopyingOwner<GLine> m_startLine, m_endLine;  // the risers in plan
@@ -33,6 +35,7 @@ class StairsTreadInfo {
  private:
   void findLines(const ControlledDocAccess& access, const Arr<BdryCurveInfo>& leftBdry,
                  const Arr<BdryCurveInfo>& rightBdry, double treadDepth, const GLine* previousEndLine);
+  void placeAtStartLine(double height);
   // Between parallel lines, between lines that meet at a centre, and without a pitch.
   void setParallel(double treadDepth, double riserHeight);
   void setWedge(const XYZ& centre, double height, double treadDepth, double riserHeight, bool spiral);

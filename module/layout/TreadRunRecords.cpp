@@ -15,6 +15,41 @@ void makeTreads(const ControlledDocAccess& access, const TreadRunSource& source,
   }
 }
 
+// How far one end of the tread's second line is ahead of the other one, seen from the first.
+double measureTaper(const StairsTreadInfo& tread) {
+  const XYZ start = tread.m_startLine->getDirVec(), end = tread.m_endLine->getDirVec();
+  return vecDot(start, end) > 0 ? vecCross2d(start, end) * tread.m_endLine->exactLengthSlowlyComputed() : HUGE_VAL;
+}
+
+bool hasStraightSides(const TreadRunSource& source, const IntStairInfo& riser) {
+  const auto isLine = [](const Arr<BdryCurveInfo>& side, int i) {
+    return side.isValidIndex(i) && as<GLine>(side[i].m_pCurve.get());
+  };
+  return isLine(source.leftBdry, riser.m_leftInt) && isLine(source.rightBdry, riser.m_rightInt);
+}
+
+// A flight lies between ends, landings and winders. When its treads taper now to one side and now to the other, or
+// hardly, no winding was meant.
+void straightenSurveyedFlights(const TreadRunSource& source, OwnerArr<StairsTreadInfo>& treads) {
+  constexpr double surveyTolerance = 1.0 / 12;
+  const auto belongsToFlight = [&](const StairsTreadInfo& tread) {
+    return tread.m_startLine && tread.m_endLine && hasStraightSides(source, tread.m_startRiser) &&
+           hasStraightSides(source, tread.m_endRiser) && std::abs(measureTaper(tread)) < surveyTolerance;
+  };
+  for (std::size_t first = 0, last = 0; first < treads.size(); first = last + 1) {
+    Interval skews;
+    double skew = 0;
+    for (last = first; last < treads.size() && belongsToFlight(*treads[last]); ++last) {
+      skew += measureTaper(*treads[last]);
+      skews = {std::min(skews.start, skew), std::max(skews.end, skew)};
+    }
+    if (skews.length() < surveyTolerance)
+      for (std::size_t i = first; i < last; ++i)
+        if (treads[i]->m_runType != StairsRunInfoType::Straight)
+          treads[i]->straighten(source.heightAtRiser(static_cast<int>(i)), source.treadDepth, source.riserHeight);
+  }
+}
+
 void makeRuns(const TreadRunSource& source, OwnerArr<StairsTreadInfo>& treads, OwnerArr<StairsRunInfo>& runs) {
   for (int i = 0; i < treads.count(); ++i) {
     StairsTreadInfo& tread = *treads[static_cast<std::size_t>(i)];
@@ -72,6 +107,7 @@ Err computeTreadRunInfo(const ControlledDocAccess& access, const TreadRunSource&
   runs.clear();
   if (source.risers.count() < 2) return ErrCode::failed;
   makeTreads(access, source, treads);
+  if (source.straightenSurveys) straightenSurveyedFlights(source, treads);
   makeRuns(source, treads, runs);
   if (runs.empty()) return ErrCode::failed;
   flattenOddSteps(source, treads, runs);

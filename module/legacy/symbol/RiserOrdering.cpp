@@ -253,7 +253,8 @@ Err StairsSym_Legacy::createStairsTreadRunInfo() {
                               .treadDepth = stairs.getTreadDepth(),
                               .riserHeight = stairs.getRiserHeight(),
                               .spiral = type->allowHelicalBottom(),
-                              .stairsVersion = getStairsVersion()};
+                              .stairsVersion = getStairsVersion(),
+                              .straightenSurveys = true};
   return computeTreadRunInfo(getDocAccess(), source, forWrite(m_stairsTreadInfoArr), m_stairsRunInfoArr);
 }
 

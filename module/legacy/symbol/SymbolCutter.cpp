@@ -93,9 +93,10 @@ class RunCutter {
     return outline;
   }
 
-  Owner<Geometry> extrude(Owner<CurveLoop> outline, double bottom, double height) const {
+  Owner<Geometry> extrude(Owner<CurveLoop> outline, double bottom, double height,
+                          double nearness = vertexTolerance) const {
     if (!outline) return nullptr;
-    m_sides.join(*outline);
+    m_sides.join(*outline, nearness);
     return makeFlatCutterPiece(*outline, bottom, height, m_style);
   }
 
@@ -122,7 +123,10 @@ class RunCutter {
     if (isSpiralRecord(m_after)) last += std::exchange(back, 0) > 0;
     Owner<CurveLoop> outline = makeOutline(first, last, front, back);
     if (!outline && findDepth() + front + back <= 0) return m_style.build.newGeometry();
-    Owner<Geometry> block = extrude(std::move(outline), bottom, heightOver(m_run.m_origin.z - bottom));
+    // It ends where the pieces of the flights begin, which may leave their risers a little askew.
+    const double aside = std::max(std::abs(front), std::abs(back)) * slightestBend;
+    Owner<Geometry> block =
+        extrude(std::move(outline), bottom, heightOver(m_run.m_origin.z - bottom), vertexTolerance + aside);
     for (const bool isBefore : {false, true})
       if (const StairsRunInfo* spiral = isBefore ? m_before : m_after;
           block && isSpiralRecord(spiral) && std::abs(spiral->m_slope) > almostZero) {
