@@ -247,8 +247,23 @@ class CutLinePlacer {
 
   Owner<CurveLoop> buildPlainCutLine() {
     m_nosing = m_base = m_plain;
-    const Owner<GLine> trimmed = adjust(false) ? trimOrExtendCutLine(m_base) : nullptr;
+    Owner<GLine> trimmed = adjust(false) ? trimOrExtendCutLine(m_base) : nullptr;
+    if (!trimmed) trimmed = trimOrExtendCutLine(moveBetweenEndsOfSides(m_plain));
     return trimmed ? oriented(makeOwner<CurveLoop>(loopOfLine(*trimmed))) : nullptr;
+  }
+
+  // Round sides that flare end at right angles to themselves. Those of wide supports do so behind the outermost nosing,
+  // where a line along that, however it is turned, misses one of them.
+  GLine moveBetweenEndsOfSides(const GLine& line) const {
+    const XYZ across = vecCross(zAxis, line.getDirVec());
+    double first = -HUGE_VAL, last = HUGE_VAL;
+    for (const int side : {0, 1}) {
+      const auto [start, end] = getCurveLoopEndXYZs(*outer(side).first);
+      const double toStart = vecDot(start - line.getEnd(0), across), toEnd = vecDot(end - line.getEnd(0), across);
+      first = std::max(first, std::min(toStart, toEnd));
+      last = std::min(last, std::max(toStart, toEnd));
+    }
+    return movedLine(line, across * std::max(first, std::min(last, 0.)));
   }
 
   Owner<CurveLoop> oriented(Owner<CurveLoop> line) const {

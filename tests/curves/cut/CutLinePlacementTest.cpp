@@ -110,6 +110,26 @@ TEST_F(CutLinePlacement, EndsNearTheCornerThatTheNosingPassesHoweverItIsTurned) 
     }
 }
 
+// The sides are arcs that flare towards the foot and end behind its nosing, as those of wide stringers do.
+TEST_F(CutLinePlacement, MovesBetweenSidesThatEndBehindTheNosing) {
+  const auto flaring = [](double hand) {
+    Owner<GArc> arc = levelArc({4, 6 * hand, 0}, 3, hand * 1.15 * pi, hand * 1.5 * pi);
+    CurveLoopPair side{makeOwner<CurveLoop>(), makeOwner<CurveLoop>()};
+    side.second->append(generateHelixFromArc(*arc, 0, 2));
+    side.first->append(std::move(arc));
+    return side;
+  };
+  const CurveLoopPair onLeft = flaring(1), onRight = flaring(-1);
+  const XYZ foot = onLeft.first->first()->getEnd(0);
+  for (const double rotation : {0., pi / 7}) {
+    const PlacedCutLines lines =
+        placeCutLines(polyline({{0, 6, 0}, {0, -6, 0}}), 0.5, {onLeft, onRight}, {&kinked, 0.2, rotation});
+    ASSERT_TRUE(lines.primary) << rotation;
+    EXPECT_TRUE(lines.isPlain);
+    EXPECT_EQ(show(lines.primary), show(polyline({{foot.x, -foot.y, 0.5}, {foot.x, foot.y, 0.5}}))) << rotation;
+  }
+}
+
 // Round steps that open by a right angle, about a platform or an open middle of that radius.
 TEST_F(CutLinePlacement, FollowsABentNosingOnlyWhereAStraightLineWouldLeaveTheSteps) {
   const auto radial = [](double angle) {
