@@ -146,8 +146,7 @@ Err BaseRailing::getAccurateRailingSubelementKeys(const StairsElement* stairsEle
   for (ElementId id : railingIds) {
     const auto* railing = stairsElement->getOther<BaseRailing>(id);
     if (!railing) warn("Is it a railing element?");
-    for (int served : railing ? subelementsOf(*railing)->getSubelementKeys() : Arr<int>())
-      std::erase(*keysToCreate, served);
+    std::erase_if(*keysToCreate, [&](int each) { return railing && railing->hasRailingSubelementByTag(each + 1); });
   }
   return ErrCode::ok;
 }

@@ -54,6 +54,15 @@ TEST_F(RailingLevelsTest, ALevelGetsRailingsOfItsOwnOnlyForAnotherType) {
   EXPECT_THROW(createOn(9, type), ArgumentException);
 }
 
+TEST_F(RailingLevelsTest, AStoreyOfItsOwnGetsTheRailingsThatItLacks) {
+  change([&] { multistory().unpin(at(3)); });
+  EXPECT_EQ(createOn(3, type).size(), 2u);
+  EXPECT_TRUE(createOn(3, other).empty());
+  change([&] { document.deleteElementAndChildren(first().getId()); });
+  EXPECT_EQ(createOn(3, other).size(), 1u);
+  EXPECT_EQ(showLevels(), "3:3-6 3:3-6 ");
+}
+
 TEST_F(RailingLevelsTest, PlacementLevelsAreThoseOfTheStairsUntilTheyAreSet) {
   change([&] { BaseRailing::create(&document, stairsId, type, RailingPlacementPosition::Treads); });
   EXPECT_EQ(showLevels(), "036:0-9 036:0-9 ");
