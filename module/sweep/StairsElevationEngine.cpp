@@ -147,13 +147,16 @@ std::optional<std::array<double, 2>> StairsElevationEngine::computeEndHeights(in
   if (!isRamp && last - first > 1 && isOutermost(first)) ++first;
   const bool startsOnRiser = crossings[first].param == range.start, endsOnRiser = crossings[last].param == range.end;
 
+  if (first == last && isRamp) {  // off the ramp, it stays as high as the edge that it crosses
+    const double height = crossings[first].height;
+    return std::array{startsOnRiser || profile.startTread < 0 ? height : heightOn(profile.startTread, 0),
+                      endsOnRiser || profile.endTread < 0 ? height : heightOn(profile.endTread, 1)};
+  }
   if (first == last && (startsOnRiser || endsOnRiser)) {
     const int otherEnd = startsOnRiser, tread = startsOnRiser ? profile.endTread : profile.startTread;
     const double beside = crossings[first].riser == 0 ? m_data->m_minHeight : crossings[first].height;
     const double onTread = tread < 0 ? beside : heightOn(tread, otherEnd);
-    std::array heights{onTread, onTread};
-    if (isRamp) heights[1 - otherEnd] = crossings[first].height;
-    return heights;
+    return std::array{onTread, onTread};
   }
   const bool spansOneTread =
       !isRamp && crossings.size() == 2 && startsOnRiser && endsOnRiser && !m_data->isStep(profile.startTread);

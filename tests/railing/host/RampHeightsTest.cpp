@@ -51,6 +51,23 @@ TEST(RampHeightsTest, SegmentsTakeTheSlopeUnderThem) {
   EXPECT_EQ(show(pieces.getSegment(1)->getProjectedCurve()), "(28,0,2)-(28,9,2)");
 }
 
+TEST(RampHeightsTest, ACurveOverOneRiserLineHasTheHeightsUnderItsEnds) {
+  const RampWithLanding ramp;
+  struct {
+    double from, to;
+    std::array<double, 2> heights;
+  } const cases[] = {{3, 12, {0.3, 1}},  {12, 20, {1, 1.5}}, {17, 28, {1.2, 2}}, {-2, 5, {0, 0.5}},
+                     {20, 13, {1.5, 1}}, {10, 12, {1, 1}},   {3, 10, {0.3, 1}},  {25, 28, {2, 2}}};
+  for (const auto& [from, to, heights] : cases) {
+    StairsSweepPath path;
+    path.appendCurveLoop(polyline({{from, 2, 0}, {to, 2, 0}}));
+    StairsElevationEngine engine(path, &ramp);
+    engine.computeSegmentHeights(*path.getSegments()[0], 0);
+    for (const int end : {0, 1})
+      EXPECT_NEAR(path.getSegments()[0]->getHeight(end), heights[end], 1e-9) << "from " << from << " to " << to;
+  }
+}
+
 TEST(RampHeightsTest, TheCurvesOfARiserShareItsRise) {
   const CurveLoop riser = polyline({{0, 0, 9}, {1, 0, 9}, {5, 0, 9}, {5, 1, 9}});
   EXPECT_EQ(show(makeSlopedRiserCurveLoop(&riser, 1, 1.6)), "(0,0,1)-(1,0,1.2)-(5,0,1.4)-(5,1,1.6)");
