@@ -29,12 +29,15 @@ StairsTreadType typeOfDepth(double actual, double wanted) {
   return std::abs(wanted - actual) < almostZero ? StairsTreadType::Full : StairsTreadType::Other;
 }
 
-// Lines that point against each other but for a hair meet far beyond a U-shaped landing: nothing turns about that point.
+// Nothing turns about the point in which the lines of a U-shaped landing meet, which point against each other but for a
+// hair: it lies anywhere along them, or far beyond.
 bool leadAbout(const XYZ& centre, const GLine& start, const GLine& end) {
   const auto leadsAway = [&](const GLine& line) {
     return vecDot(line.evaluate(0.5, true) - centre, line.getDirVec()) > 0;
   };
-  return leadsAway(start) == leadsAway(end);
+  const XYZ from = start.getDirVec(), to = end.getDirVec();
+  const bool turnBack = vecDot(from, to) < 0 && vecLength(vecCross(from, to)) < slightestBend;
+  return !turnBack && leadsAway(start) == leadsAway(end);
 }
 
 Owner<GLine> copyOfLine(const GCurve* curve) { return CopyingOwner<GLine>::copyOf(as<GLine>(curve)); }

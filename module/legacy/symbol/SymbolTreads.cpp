@@ -120,7 +120,7 @@ class SketchedTreads {
             curveType, tread.index, m_symbol.getLeftBdry(), m_symbol.getRightBdry()) ||
         !StairsGRepUtils::makeCounterClockwise(*loop))
       return false;
-    if (sides) sides->join(*loop);
+    if (sides) sides->join(*loop, vertexTolerance + std::max(std::abs(offsets.front), offsets.back) * slightestBend);
     StairsGRepUtils::moveCurveLoopToElevation(loop.get(), tread.height - tread.thickness);
     outline.edges = markEdges(*loop, tread.index, slants);
     outline.loop = std::move(loop);

@@ -6,12 +6,15 @@
 
 namespace {
 
+enum class Body { Cast, CastWithSteppedWinders, OnCarriages };
+
 // Two flights of four risers, 3 wide and 3 long, with a landing between them.
 class Surveyed : public SketchedSolids {
  public:
-  Surveyed(bool turnsBack, bool isStepped, unsigned seed, double error) : m_random(seed), m_error(error) {
-    type().setMonolithicStairs(true);
-    if (isStepped) type().setStairsBottomSurfaceType(0);
+  Surveyed(bool turnsBack, Body body, unsigned seed, double error) : m_random(seed), m_error(error) {
+    type().setMonolithicStairs(body != Body::OnCarriages);
+    type().setStairsBottomSurfaceType(body != Body::CastWithSteppedWinders);
+    if (body == Body::OnCarriages) setStringers(2, 2, 1);
     const auto [left, right] =
         turnsBack ? std::pair(measure({{0, 3, 0}, {3, 3, 0}, {3, 4, 0}, {0, 4, 0}}),
                               measure({{0, 0, 0}, {3, 0, 0}, {6, 0, 0}, {6, 7, 0}, {3, 7, 0}, {0, 7, 0}}))
@@ -59,11 +62,11 @@ class Surveyed : public SketchedSolids {
 TEST(SurveyedSketches, HaveTheBodyOfExactOnes) {
   constexpr double mm = 0.001 / metresPerFoot;
   for (const bool turnsBack : {false, true})
-    for (const bool isStepped : {false, true}) {
-      const double exact = Surveyed(turnsBack, isStepped, 0, 0).volume();
+    for (const Body body : {Body::Cast, Body::CastWithSteppedWinders, Body::OnCarriages}) {
+      const double exact = Surveyed(turnsBack, body, 0, 0).volume();
       for (unsigned seed = 0; seed < 12; ++seed) {
-        SCOPED_TRACE((turnsBack ? "U " : "L ") + std::to_string(seed));
-        Surveyed askew(turnsBack, isStepped, seed, (1 + seed % 5) * mm);
+        SCOPED_TRACE((turnsBack ? "U " : "L ") + std::to_string(static_cast<int>(body)) + ", " + std::to_string(seed));
+        Surveyed askew(turnsBack, body, seed, (1 + seed % 5) * mm);
         EXPECT_EQ(askew.flags(), std::vector<int>());
         EXPECT_NEAR(askew.volume() / exact, 1, 0.02);
       }
