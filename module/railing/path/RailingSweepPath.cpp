@@ -3,6 +3,7 @@
 #include "Orbisk/Face.h"
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Checks.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 #include "sweep/ProfileSweep.h"
 
@@ -83,16 +84,22 @@ Err RailingSweepPath::projectCurveOnHostFaces(const OwnerArr<CurveLoop>& loops, 
 
 const Face* RailingSweepPath::findBestFace(const Arr<const Face*>* faces, const GCurve* curve) const {
   checks(FUNCTION_ID).notNull(faces, "faces").notNull(curve, "curve");
-  const GLine plumb = GLine::unbounded(curve->evaluate(0.5, true), zAxis);
-  const Face* best = nullptr;
-  double highest = 0;
-  for (const Face* face : *faces)
-    if (const std::optional<double> height = intersectFaceWithLine(*face, plumb);
-        height && (!best || *height > highest)) {
-      best = face;
-      highest = *height;
-    }
-  return best;
+  const XYZ middle = curve->evaluate(0.5, true);
+  const XYZ aside = vecCross(zAxis, curve->unitTangent(0.5, true)) * drawingTolerance;
+  // A curve that was drawn along an edge may lie a hair beside its face.
+  for (const XYZ& point : {middle, middle + aside, middle - aside}) {
+    const GLine plumb = GLine::unbounded(point, zAxis);
+    const Face* best = nullptr;
+    double highest = 0;
+    for (const Face* face : *faces)
+      if (const std::optional<double> height = intersectFaceWithLine(*face, plumb);
+          height && (!best || *height > highest)) {
+        best = face;
+        highest = *height;
+      }
+    if (best) return best;
+  }
+  return nullptr;
 }
 
 bool RailingSweepPath::fillMissingProjections() {

@@ -144,6 +144,24 @@ TEST_F(FreeRailingTest, PastedToAnotherStoreyItStandsOnTheFloorThereOrOnTheLevel
   }
 }
 
+TEST_F(FreeRailingTest, ItStandsOnTheFloorAlongWhoseEdgeItWasDrawnThoughAHairBeside) {
+  type = BarRailingType(document).id;
+  OwnerArr<CurveLoop> outline;
+  outline.append(owned(closedPolyline({{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}})));
+  Floor& floor = *CeilingAndFloor::create<Floor>(&document, level, outline, 1);
+  floor.setOffset(0.5);
+  constexpr double hair = 0.002;
+  for (const double y : {-hair, 10 + hair}) {
+    BaseRailing& railing = add(polyline({{1, y, 10}, {9, y, 10}}));
+    railing.setHostId(floor.getId());
+    for (const double slope : {0., 0.1}) {
+      floor.setSlope({slope, 0, 0}, {});
+      regenerate();
+      EXPECT_EQ(show(balustersOf(railing).at(0).foot), show(XYZ(1, y, 10.5 + slope)));
+    }
+  }
+}
+
 TEST_F(FreeRailingTest, ItGoesWithTheCurveOfItsWall) {
   type = BarRailingType(document).id;
   auto& wall = *document.get<VWall>(
