@@ -175,6 +175,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findAllStretches(const Arr<
         for (Stretch& stretch : findStretches(*component, *curves[i], whole, i)) {
           if (!stand.home.empty() && !stand.knowsMiddle) stretch.atHome = measureAt(stretch.line, stand.home[i]);
           atHome += stretch.atHome;
+          stretch.isBeside = isBeside;
           if (!isBeside || stretch.atHome > 0) stretches.push_back(std::move(stretch));
         }
     return atHome;
@@ -237,10 +238,13 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
   for (std::size_t last = 0; last < stretches.size(); ++last) {
     const Stretch& to = stretches[last];
     const HeightKnot &start = to.line.front(), &end = to.line.back();
+    // More flights may lie at the heights of a former sketch than those that it followed. So it counts how little of
+    // the new one lies elsewhere, not how much of it lies there.
+    const double atHome = stand.isDrawnAnew ? (to.isBeside ? 0 : to.atHome) - (end.param - start.param) : to.atHome;
     const Walk alone{.last = last,
                      .first = to.component,
                      .onHost = to.component == host ? end.param - start.param : !host,
-                     .atHome = to.atHome,
+                     .atHome = atHome,
                      .numSides = 1,
                      .start = start.height,
                      .lowest = std::min(start.height, end.height),
@@ -291,7 +295,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
   int best = -1;
   for (int i = 0; i < std::ssize(walks); ++i)
     if (!walks[i].goesOn && (best < 0 || !isBetter(walks[best], walks[i]))) best = i;
-  if (best >= 0 && !stand.home.empty() && walks[best].atHome == 0 && walks[best].findGap(*known) > storeyApart) {
+  if (best >= 0 && !stand.home.empty() && walks[best].findGap(*known) > storeyApart) {
     double length = 0;
     for (const GCurve* curve : curves) length += curve->getEndParams().length();
     if (walks[best].length < length / 2 || isNextTo(curves, *known)) best = -1;
@@ -454,6 +458,7 @@ SketchOnStairs::Stand SketchOnStairs::Stand::of(const BaseRailing& railing, cons
   }
   if (all.start > all.end) return stand;
   const bool knowsAny = std::ranges::any_of(curves, [&](ElementId id) { return homes.contains(id); });
+  stand.isDrawnAnew = !knowsAny && !stand.knowsMiddle;
   for (ElementId id : curves) stand.home.push_back(!knowsAny ? all : homes.contains(id) ? homes[id] : nowhere);
   return stand;
 }

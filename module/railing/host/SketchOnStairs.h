@@ -28,6 +28,7 @@ class SketchOnStairs {
     std::vector<Interval> home = {};  // the heights at which each curve last lay; none of a new railing
     bool isBeside = false;            // see PlaceOnStairs
     bool knowsMiddle = false;         // in place of the heights the middle of all, which an older document keeps
+    bool isDrawnAnew = false;         // all of it, and each curve has the heights of the whole former sketch
 
     // The curves of its path are those of these curve elements.
     static Stand of(const BaseRailing& railing, const Arr<ElementId>& curves);
@@ -54,6 +55,7 @@ class SketchOnStairs {
     const Component* component;
     HeightLine line;
     double atHome = 0;               // the length at the heights at which the curve last lay
+    bool isBeside = false;           // the curve itself lies off the component
     std::array<int, 2> treads = {};  // at its ends
     // Where it ends at the first riser of a run: the height that this rises from.
     std::array<std::optional<double>, 2> foot = {};

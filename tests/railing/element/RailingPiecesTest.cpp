@@ -398,6 +398,34 @@ TEST_F(RailingPieces, ComeBackToTheirTurnWhenTheyWereTakenOffTheStairs) {
   }
 }
 
+// Beyond the end of the upper flight, the line in the well has only the side of the lower one beside it.
+TEST_F(RailingPieces, AndWholeOnesStayOnTheirFlightsWhenTheyAreDrawnAgainAndLonger) {
+  build(Plan::BackAgain);
+  for (const BaseRailing* railing : document.all<BaseRailing>()) {
+    const ElementId id = railing->getId();
+    const OwnerArr<GCurve> before = railOf(id);
+    for (const double longer : {0.3, 3., 15.})
+      for (const bool atEnd : {false, true}) {
+        change([&] {
+          std::vector<XYZ> corners;
+          for (const Owner<GCurve>& curve : railing->getPath()) {
+            if (corners.empty()) corners.push_back(curve->getEnd(0));
+            corners.push_back(curve->getEnd(1));
+          }
+          if (atEnd) std::ranges::reverse(corners);
+          corners[0] += asUnitOrZero(corners[0] - corners[1]) * longer;
+          if (atEnd) std::ranges::reverse(corners);
+          const CurveLoop path = polyline(corners);
+          document.get<BaseRailing>(id)->setPath(&path);
+        });
+        const OwnerArr<GCurve> now = railOf(id);
+        for (const Owner<GCurve>& curve : before)
+          EXPECT_LT(measureDistance(now, curve->evaluate(0.5, true)), 0.01) << longer << (atEnd ? " at the end" : "");
+        document.undo();
+      }
+  }
+}
+
 // The path between flights without a well comes back along itself, where it fits either way.
 TEST_F(RailingPieces, AndDrawnOnesStayOnTheirFlightWhenThatIsDrawnAgain) {
   build(Plan::Stacked);
