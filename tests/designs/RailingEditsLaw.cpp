@@ -110,6 +110,25 @@ Arr<Gap> drawFromOtherEnd(BaseRailing& railing, const Design&) {
   return {};
 }
 
+// All its lines are new, and the outermost lead on beyond its ends.
+Arr<Gap> drawLonger(BaseRailing& railing, const Design& design) {
+  constexpr double longer = 0.5;
+  OwnerArr<GCurve> curves = railing.getPath();
+  if (turnsBack(curves)) return {};
+  Arr<Gap> gaps;
+  for (const int end : {0, 1})
+    if (auto* line = as<GLine>(end ? curves.back().get() : curves.front().get())) {
+      const XYZ old = line->getEnd(end);
+      gaps.append({old, std::max(roomAtCorner, 1.1 * design.treadDepth)});
+      line->setEnd(end, old + line->unitTangent(end, true) * (end ? longer : -longer));
+    }
+  CurveLoop path;
+  for (Owner<GCurve>& curve : curves) path.append(std::move(curve));
+  if (!BaseRailing::isValidPathForRailing(&path)) return {};
+  railing.setPath(&path);
+  return gaps;
+}
+
 }  // namespace
 
 std::string findRailsThatMove(const Design& design, const ADocument& document) {
@@ -118,11 +137,13 @@ std::string findRailsThatMove(const Design& design, const ADocument& document) {
   const struct {
     const char* name;
     Arr<Gap> (*change)(BaseRailing&, const Design&);
-    bool keepsSides;
-  } edits[] = {{"split", split, false}, {"drawn from the other end", drawFromOtherEnd, true}};
+    bool keepsSides, staysOnSteps;
+  } edits[] = {{"split", split, false, true},
+               {"drawn from the other end", drawFromOtherEnd, true, true},
+               {"drawn longer", drawLonger, true, false}};
   constexpr double nearness = 2e-3;
   std::string faults;
-  for (const auto& [name, change, keepsSides] : edits) {
+  for (const auto& [name, change, keepsSides, staysOnSteps] : edits) {
     const std::unique_ptr<ADocument> edited = ADocument::fromBytes(document.toBytes());
     Arr<Gap> gaps;
     try {
@@ -141,7 +162,7 @@ std::string findRailsThatMove(const Design& design, const ADocument& document) {
     };
     tell("a rail is new at ", added);
     tell("there is no rail at ", missing);
-    if (known.empty())
+    if (known.empty() && staysOnSteps)
       if (const std::string stands = findRailingFaults(*edited, keepsSides || !hasUnevenTreads(design));
           !stands.empty())
         faults += std::string(name) + ":\n" + stands;
