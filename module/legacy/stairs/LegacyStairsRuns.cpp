@@ -47,8 +47,10 @@ Owner<LandingCurves> makeLanding(const Stairs_Legacy& stairs, ElementId runLine,
   const auto circle = findCommonCircle(as<GArc>(findSketchCurve(stairs, runLine)),
                                        as<GArc>(findSketchCurve(stairs, nextRunLine)), width);
   if (circle && (circle->endAngle - circle->startAngle) * circle->radius <= vertexTolerance) return nullptr;
-  // Ends of the sketch that lie farther apart need a line between them.
-  return LandingCurves::create(*ends, circle ? &*circle : nullptr, nullptr, nullptr, nullptr, shortCurveTolerance);
+  // Ends of the sketch that lie farther apart need a line between them. But where points are rounded, runs in line lie
+  // up to three millimetres aside.
+  return LandingCurves::create(*ends, circle ? &*circle : nullptr, nullptr, nullptr, nullptr,
+                               {.edge = shortCurveTolerance, .step = 2 * drawingTolerance});
 }
 
 Atom getAtomOfRunStep(const GeomStep* step) {

@@ -182,17 +182,17 @@ Owner<LandingCurves> LandingCurves::create(const LandingCurvesCreationParams& pa
 
 Owner<LandingCurves> LandingCurves::create(const RunEndInfo& runEndInfo, const ArcRunEndInfo* arcRunEndInfo,
                                            const GLine* innerMiddleLine, const GLine* outerMiddleLine,
-                                           Owner<GLine>* correctedInnerMiddleLine, double shortestEdge) {
+                                           Owner<GLine>* correctedInnerMiddleLine, const SmallestOfLanding& smallest) {
   if (!innerMiddleLine != !outerMiddleLine) return warnAnd("invalid parameter", Owner<LandingCurves>());
-  Owner<LandingCurves> curves(
-      new LandingCurves(runEndInfo, arcRunEndInfo, innerMiddleLine, outerMiddleLine, shortestEdge));
+  Owner<LandingCurves> curves(new LandingCurves(runEndInfo, arcRunEndInfo, innerMiddleLine, outerMiddleLine, smallest));
   if (!curves->createOrCalcLanding(correctedInnerMiddleLine)) return {};
   return curves;
 }
 
 LandingCurves::LandingCurves(const RunEndInfo& runEndInfo, const ArcRunEndInfo* arcRunEndInfo,
-                             const GLine* innerMiddleLine, const GLine* outerMiddleLine, double shortestEdge)
-    : m_shortestEdge(shortestEdge),
+                             const GLine* innerMiddleLine, const GLine* outerMiddleLine,
+                             const SmallestOfLanding& smallest)
+    : m_smallest(smallest),
       m_oInnerMiddleLine(CopyingOwner<GLine>::copyOf(innerMiddleLine)),
       m_oOuterMiddleLine(CopyingOwner<GLine>::copyOf(outerMiddleLine)),
       m_runEndInfo(runEndInfo) {
@@ -256,7 +256,7 @@ bool LandingCurves::createOrCalcSimpleLanding() {
       makeSide(side, {from, from + first * vecDot(steps[side], first), to},
                outwards > 0 ? std::vector{EdgePlace::atPreviousRun, EdgePlace::between}
                             : std::vector{EdgePlace::between, EdgePlace::atCurrentRun},
-               m_shortestEdge);
+               vecLength(steps[side]) < m_smallest.step ? m_smallest.edge : m_smallest.step);
     }
   }
 
@@ -282,7 +282,7 @@ bool LandingCurves::createOrCalcLShapeLanding() {
       const XYZ step = leaving.point - arriving.point;
       const bool followsCurrentRun = vecDot(step, leaving.direction - arriving.direction) > drawingTolerance;
       makeSide(side, {arriving.point, leaving.point},
-               {followsCurrentRun ? EdgePlace::atCurrentRun : EdgePlace::atPreviousRun}, m_shortestEdge);
+               {followsCurrentRun ? EdgePlace::atCurrentRun : EdgePlace::atPreviousRun}, m_smallest.edge);
     }
   }
 

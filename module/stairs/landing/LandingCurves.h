@@ -30,6 +30,11 @@ std::vector<std::pair<CurveId, CurveId>> findNamesOfTurnedSides(const CurveLoop&
 // The names of an outline, each with the one that its curve gets when the lower run becomes the upper one.
 std::vector<std::pair<CurveId, CurveId>> findNamesOfExchangedRuns(const CurveLoop& outline);
 
+// Runs whose corners lie nearer to each other than the edge touch there. A side does not step aside by less.
+struct SmallestOfLanding {
+  double edge = drawingTolerance, step = drawingTolerance;
+};
+
 // The plan of an automatic landing between the end of a previous and the start of a current run, at elevation 0. Sides:
 // 0 left, 1 right in the walking direction; all curves run from the previous to the current run.
 class LandingCurves {
@@ -38,11 +43,10 @@ class LandingCurves {
   // needs when the given one cuts into a run; without an output there is no landing then.
   static Owner<LandingCurves> create(const LandingCurvesCreationParams& params,
                                      Owner<GLine>* correctedInnerMiddleLine = nullptr);
-  // Edges and centre lines only. Either both middle lines are given or none. Runs whose corners lie nearer to each
-  // other than the shortest edge touch there.
+  // Edges and centre lines only. Either both middle lines are given or none.
   static Owner<LandingCurves> create(const RunEndInfo& runEndInfo, const ArcRunEndInfo* arcRunEndInfo,
                                      const GLine* innerMiddleLine, const GLine* outerMiddleLine,
-                                     Owner<GLine>* correctedInnerMiddleLine, double shortestEdge = drawingTolerance);
+                                     Owner<GLine>* correctedInnerMiddleLine, const SmallestOfLanding& smallest = {});
 
   LandingType getLandingType() const { return m_type; }
   bool isUShape() const { return m_type == LandingType::UShape; }
@@ -74,7 +78,7 @@ class LandingCurves {
 
  private:
   LandingCurves(const RunEndInfo& runEndInfo, const ArcRunEndInfo* arcRunEndInfo, const GLine* innerMiddleLine,
-                const GLine* outerMiddleLine, double shortestEdge);
+                const GLine* outerMiddleLine, const SmallestOfLanding& smallest);
 
   LandingType computeLandingType() const;
   bool createOrCalcLanding(Owner<GLine>* correctedInnerMiddleLine);
@@ -93,7 +97,7 @@ class LandingCurves {
   bool doesBoundaryOverlapWithRunBoundary(const OwnerArr<GCurve>& runBoundary) const;
 
   LandingType m_type = LandingType::Simple;
-  double m_shortestEdge;
+  SmallestOfLanding m_smallest;
   std::array<OwnerArr<GCurve>, 2> m_boundaryCurves;
   std::array<std::vector<EdgePlace>, 2> m_edgePlaces;  // of each of these
   std::vector<CurveId> m_curveNames;                   // by their numbers

@@ -104,8 +104,8 @@ bool LandingCurves::createOrCalcUShapeLanding(Owner<GLine>* correctedInnerMiddle
   for (std::size_t i = 0; i < inner.size(); ++i) center.push_back((inner[i] + outer[i]) / 2);
   // Flights that are drawn to touch at their inner corner do so but for a hair.
   const std::vector places{EdgePlace::atPreviousRun, EdgePlace::between, EdgePlace::atCurrentRun};
-  makeSide(meetings->innerSide(), inner, places, m_shortestEdge);
-  makeSide(meetings->outerSide(), outer, places, m_shortestEdge);
+  makeSide(meetings->innerSide(), inner, places, m_smallest.edge);
+  makeSide(meetings->outerSide(), outer, places, m_smallest.edge);
   m_centerLines = makePolyline(center);
   return true;
 }

@@ -331,6 +331,18 @@ TEST_F(OlderStairs, TheStringerBetweenFlightsThatTouchClimbsWithBoth) {
   }
 }
 
+// Points in whole millimetres put the second run so far aside. Over a jog of that length a lower rail would stand
+// upright.
+TEST_F(OlderStairs, SidesGoOnAlongALandingBetweenRunsThatAreInLineButForAHair) {
+  for (const double aside : {0.003, -0.007, 0.1}) {
+    OlderStairsSite site;
+    site.sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
+    site.sketch().run(GLine({6, aside, 0}, {9, aside, 0}));
+    ASSERT_EQ(site.sketch().finish(), ErrCode::ok);
+    EXPECT_EQ(site.stairs().getSketchLines(StairsCurveData::Boundary).count(), std::abs(aside) < 0.01 ? 6 : 8) << aside;
+  }
+}
+
 TEST_F(OlderStairs, EndTreadsDoNotRise) {
   type().setHasFirstRiser(false);
   type().setHasLastRiser(false);
