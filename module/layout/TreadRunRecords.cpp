@@ -56,9 +56,9 @@ void makeRuns(const TreadRunSource& source, OwnerArr<StairsTreadInfo>& treads, O
     if (tread.m_treadType == StairsTreadType::None) continue;
     StairsRunInfo* run = runs.empty() ? nullptr : runs.back().get();
     const bool mustMatch = source.separateFirstAndLast && (i == 1 || i + 1 == treads.count());
-    if (run && run->tryAddTreadInfo(
-                   &tread, i, source.treadDepth, source.riserHeight, source.stairsVersion,
-                   mustMatch ? std::tan(sameDirection) * source.riserHeight : source.riserHeight / run->m_slope * 0.25))
+    if (run && run->tryAddTreadInfo(&tread, i, source.treadDepth, source.riserHeight, source.stairsVersion,
+                                    mustMatch ? std::max(std::tan(sameDirection) * source.riserHeight, drawingTolerance)
+                                              : source.riserHeight / run->m_slope * 0.25))
       run->addTreadInfo(tread, i, source.riserHeight, source.stairsVersion);
     else
       runs.append(makeOwner<StairsRunInfo>(tread, i));

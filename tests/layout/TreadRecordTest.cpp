@@ -2,7 +2,7 @@
 
 #include "Tarvek/Vectors.h"
 #include "fixtures/Records.h"
-#include "layout/StairsRunInfo.h"
+#include "layout/TreadRunRecords.h"
 
 namespace {
 
@@ -162,6 +162,31 @@ TEST(StairsRunInfo, AnotherPitchOrKindStartsANewRun) {
   EXPECT_TRUE(level.tryAddTreadInfo(&landing, 1, depth, rise, 9, 0));
   landing.m_origin.z = 5.1;
   EXPECT_FALSE(level.tryAddTreadInfo(&landing, 1, depth, rise, 9, 0));
+}
+
+// Of a flight that is drawn in millimetres no two treads are equally deep, nor as deep as the type says.
+TEST(StairsRunInfo, ADrawnFlightIsOneRunThoughItsFirstAndLastStepMustMatch) {
+  for (const auto& [deeper, numRuns] : {std::pair(0.004, 1), {0.02, 3}}) {
+    IntStairInfo::RiserSet risers;
+    for (const double y : {1 - deeper, 2.05, 3.1, 4.15, 5.2 + deeper}) {
+      IntStairInfo record = riser({0, y, 0}, {4, y, 0});
+      record.m_leftParam = record.m_rightParam = y;
+      IntStairInfo::insertIntoSet(risers, record);
+    }
+    const auto left = boundaryOf(GLine({0, 0, 0}, {0, 20, 0})), right = boundaryOf(GLine({4, 0, 0}, {4, 20, 0}));
+    const TreadRunSource source{.risers = risers,
+                                .leftBdry = left,
+                                .rightBdry = right,
+                                .heightAtRiser = [](int i) { return i * rise; },
+                                .treadDepth = depth,
+                                .riserHeight = rise,
+                                .spiral = true,
+                                .separateFirstAndLast = true};
+    OwnerArr<StairsTreadInfo> treads;
+    OwnerArr<StairsRunInfo> runs;
+    ASSERT_EQ(computeTreadRunInfo(withoutDocument, source, treads, runs), ErrCode::ok);
+    EXPECT_EQ(runs.count(), numRuns) << deeper;
+  }
 }
 
 TEST(StairsRunInfo, SpiralRunKeepsCentreAndPitchWhileItGrows) {
