@@ -440,14 +440,22 @@ Arr<Group> groupWinderLines(Arr<WinderLineInfo> lines, int innerSide) {
 }
 }  // namespace
 
-XYZ WinderLineInfo::evaluateAcross(double share) const {
+const GLine& WinderLineInfo::getLineBetweenEnds() const {
   constexpr double hair = 1. / 64;
-  if (share <= 0 || share >= 1) return evaluateWinderLineEnd(share <= 0 ? 0 : 1);
-  const double param = std::lerp(-overshoot, 1 + overshoot, share);
   const bool isDrawn =
       vecDist(line.getEnd(0), drawn.getEnd(0)) < hair && vecDist(line.getEnd(1), drawn.getEnd(1)) < hair;
-  const GLine& along = isDrawn ? drawn : line;
-  return along.evaluate(along.rawParam(param));
+  return isDrawn ? drawn : line;
+}
+
+XYZ WinderLineInfo::evaluateAcross(double share) const {
+  if (share <= 0 || share >= 1) return evaluateWinderLineEnd(share <= 0 ? 0 : 1);
+  const GLine& along = getLineBetweenEnds();
+  return along.evaluate(along.rawParam(std::lerp(-overshoot, 1 + overshoot, share)));
+}
+
+XYZ WinderLineInfo::evaluateStep(int i) const {
+  return getLineBetweenEnds().evaluate(i / (static_cast<double>(bend.size()) - 1), true) +
+         bend[static_cast<std::size_t>(i)];
 }
 
 XYZ WinderLineInfo::getDirectionAtEnd(int side) const {

@@ -23,6 +23,9 @@ struct WinderLineInfo {
   // From one of these ends to the other. Where they moved by a hair, the way between them stays on the drawn line:
   // steps of the body end there, and faces that nearly fall together cannot be cut.
   XYZ evaluateAcross(double share) const;
+  // For the same reason the steps of one that bends lie on the riser itself.
+  XYZ evaluateStep(int i) const;
+  const GLine& getLineBetweenEnds() const;
   // From left to right, at that end of the riser.
   XYZ getDirectionAtEnd(int side) const;
   // Lets it pass through the point there; the other such end stays.

@@ -187,9 +187,9 @@ Arr<UndersideRow> followBentRisers(const Arr<WinderLineInfo>& lines, const Winde
   for (const WinderLineInfo& line : lines) last = std::max(last, static_cast<int>(line.bend.size()) - 1);
   constexpr double steepest = 4, leastExtension = 0.5;  // times the mean slope; of a tread
   const auto pointOn = [&](const WinderLineInfo& line, int i) {
+    if (!line.bend.empty() && i > 0 && i < last) return line.evaluateStep(i);
     const XYZ point = line.evaluateAcross(static_cast<double>(i) / last);
     if (line.bend.empty()) return point;
-    if (i > 0 && i < last) return point + line.bend[static_cast<std::size_t>(i)];
     // It passes the boundary the way it comes there.
     const XYZ along = line.line.getEnd(1) - line.line.getEnd(0);
     const XYZ turn = line.getDirectionAtEnd(i == 0 ? 0 : 1) * vecLength(along) - along;

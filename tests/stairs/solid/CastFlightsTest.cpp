@@ -1,8 +1,11 @@
 // How deep the bodies of cast flights are whose treads taper or bend.
+#include <span>
+
 #include "Orbisk/SurfaceArea.h"
 #include "TolvaneDB/ADocWarnings.h"
 #include "fixtures/ShapedRuns.h"
 #include "fixtures/Solids.h"
+#include "layout/winder/WinderUndersideMesh.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/landing/StairsLandingType.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
@@ -171,6 +174,27 @@ TEST_F(CastFlights, AreWholeAndEquallyDeepRoundAPlatformOfAnyShape) {
       }
   const auto [least, most] = std::ranges::minmax(depths);
   EXPECT_NEAR(least, most, 0.02);
+}
+
+// Where the blocks end: beside a riser that changes into an arc the kernel would meet faces that nearly fall together.
+TEST_F(CastFlights, HaveTheCornersOfTheirUndersideOnTheRisers) {
+  for (const std::optional<double> radius : {std::optional<double>(), std::optional(0.7), std::optional(2.)}) {
+    const RunSketch sketch = RunSketch::aboutPlatform(6, 10, 4, radius);
+    const StairsRun& run = addSketched(sketch);
+    Arr<UndersideRow> rows;
+    ASSERT_EQ(
+        sampleWinderUnderside(run.getCompatibleCrvInfo(), {.riserHeight = 0.5, .slope = 0.5, .risersOnly = true}, rows),
+        ErrCode::ok);
+    ASSERT_EQ(rows.count(), 5 + 2);  // and one beyond each end
+    for (int row = 1; row <= 5; ++row)
+      for (const XYZ& point : std::span(rows[row].points).subspan(1, rows[row].points.size() - 2)) {
+        double distance = 1e300;
+        for (const Owner<GCurve>& riser : sketch.risers.getCurveArray())
+          distance = std::min(distance, riser->closestPoint(atHeight(point, 0), true).distance);
+        EXPECT_LT(distance, 1e-7) << radius.value_or(-1) << " " << row;
+      }
+    edit([&] { document.deleteElementAndChildren(run.getId()); });
+  }
 }
 
 TEST_F(CastFlights, AreWholeWhereRisersLeaveTheirSidesAtAnAcuteAngle) {
