@@ -602,6 +602,7 @@ INSTANTIATE_TEST_SUITE_P(
                   {{.origin = {0, -9, 0}}, {.origin = {0, 9, 0}}},
                   {8.25, 13}},
         PieceMove{"onto a stringer", Plan::Straight, middle, 1, {{.origin = {0, -0.2, 0}}}, {8.25, 13}},
+        PieceMove{"beside a spiral", Plan::Spiral, onSpiral, 0, {{.origin = {0.3, 0.5, 0}}}, {3.5, 5.98}},
         PieceMove{"to the lower flight", Plan::Repeated, onUpperFlight, 1, {{.origin = {0, -6.8333, 0}}}, {3.5, 5}},
         PieceMove{"to the flight beside", Plan::BackAgain, onUpperFlight, 1, {{.origin = {0, -6.8333, 0}}}, {3.5, 5}},
         PieceMove{"to the next turn", Plan::Spiral, onSpiral, 0, std::vector<Trf>(6, turnedBy(1)), {10.95, 13.43}}));
