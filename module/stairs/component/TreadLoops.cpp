@@ -48,6 +48,8 @@ Err appendRiser(const CurveChain& chain, bool reversed, const SideOfLoop& side, 
     }
     Owner<GCurve> copy = curve->copy();
     if (reversed) copy->flip();
+    // A round corner vanishes when the loop goes on farther than its radius, and the lines beside it meet.
+    if (count > 1 && as<GArc>(copy.get()) && std::abs(side.offset) > almostZero && !copy->offset(side.offset)) continue;
     if (const Err err = side.append(std::move(copy), index, loop)) return err;
   }
   return ErrCode::ok;

@@ -176,6 +176,17 @@ TEST_F(CastFlights, AreWholeAndEquallyDeepRoundAPlatformOfAnyShape) {
   EXPECT_NEAR(least, most, 0.02);
 }
 
+TEST_F(CastFlights, MayHaveASteppedBottomThatIsDeeperThanTheirCornersAreRound) {
+  makeStepped();
+  edit([&] { runType().setStructuralDepth(0.5); });
+  for (const double radius : {0.05, 0.3, 0.7}) {
+    SCOPED_TRACE(radius);
+    const StairsRun& run = addSketched(RunSketch::aboutPlatform(6, 10, 6, radius));
+    expectWhole(run);
+    edit([&] { document.deleteElementAndChildren(run.getId()); });
+  }
+}
+
 // Where the blocks end: beside a riser that changes into an arc the kernel would meet faces that nearly fall together.
 TEST_F(CastFlights, HaveTheCornersOfTheirUndersideOnTheRisers) {
   for (const std::optional<double> radius : {std::optional<double>(), std::optional(0.7), std::optional(2.)}) {
