@@ -14,10 +14,10 @@ inline constexpr double drawingTolerance = 1.0 / 192;
 // this length, keep their distance as exactly as they can be drawn; of unbounded ones (HUGE_VAL) when they are so to
 // 1e-9. Over a short line the angle is limited too, for a corner may be meant.
 inline constexpr double greatestDrawnAngle = 0.1 * pi / 180;
-inline constexpr double slightestBend = pi / 180;  // that is meant, however short the curves are
 int findDrawnSense(const XYZ& a, const XYZ& b, double length, double greatestAngle = greatestDrawnAngle);
 // Of two lines, in space.
 int findDrawnSense(const GLine& a, const GLine& b);
+inline constexpr double slightestBend = pi / 180;  // that is meant, however short the curves are
 // Where one curve ends and the next one starts: 1 goes straight on, -1 turns back, 0 turns. A line that was drawn in
 // pieces goes straight on when their joint lies on it as exactly as it can be drawn; a bend of a degree is meant,
 // however short the pieces are.

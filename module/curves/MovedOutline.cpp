@@ -35,8 +35,8 @@ std::vector<OutlinePart> takeApart(CurveLoop& outline, const std::vector<bool>& 
   return stretches;
 }
 
-// As exactly as the shorter one says: where a side of some hairs leads is a matter of rounding. Below the slightest bend
-// that is meant, the corner of two lines would lie 60 times as far away as one of them was moved.
+// As exactly as the shorter one says: where a side of some hairs leads is a matter of rounding. Below the slightest
+// bend that is meant, the corner of two lines would lie 60 times as far away as one of them was moved.
 bool areParallelLines(const GCurve& a, const GCurve& b) {
   const auto *lineA = as<GLine>(&a), *lineB = as<GLine>(&b);
   if (!lineA || !lineB) return false;

@@ -167,7 +167,8 @@ void SharedSides::giveTo(CurveLoop& outline, double nearness) const {
     // An arc that were bent to a side next to it would leave the circle that it shares with others.
     const bool isOnArc = isBeside && !(as<GLine>(before) && as<GLine>(after));
     // A shared corner is looked for where the own one was drawn, for nearly parallel sides may meet away from it.
-    corners[i] = findEndAt(corners[i], nearness).value_or(isOnArc ? findEndAt(corner).value_or(corner) : findPlaceFor(corner));
+    corners[i] =
+        findEndAt(corners[i], nearness).value_or(isOnArc ? findEndAt(corner).value_or(corner) : findPlaceFor(corner));
     before = after;
   }
   joinAt(corners, outline);

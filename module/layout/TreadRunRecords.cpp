@@ -18,7 +18,7 @@ void makeTreads(const ControlledDocAccess& access, const TreadRunSource& source,
 // How far one end of the tread's second line is ahead of the other one, seen from the first.
 double measureTaper(const StairsTreadInfo& tread) {
   const XYZ start = tread.m_startLine->getDirVec(), end = tread.m_endLine->getDirVec();
-  return vecDot(start, end) > 0 ? vecCross2d(start, end) * tread.m_endLine->exactLengthSlowlyComputed() : HUGE_VAL;
+  return vecDot(start, end) > 0 ? vecCross2d(start, end) * tread.m_endLine->approxLength() : HUGE_VAL;
 }
 
 bool hasStraightSides(const TreadRunSource& source, const IntStairInfo& riser) {
@@ -31,7 +31,7 @@ bool hasStraightSides(const TreadRunSource& source, const IntStairInfo& riser) {
 // A flight lies between ends, landings and winders. When its treads taper now to one side and now to the other, or
 // hardly, no winding was meant.
 void straightenSurveyedFlights(const TreadRunSource& source, OwnerArr<StairsTreadInfo>& treads) {
-  constexpr double surveyTolerance = 1.0 / 12;
+  constexpr double surveyTolerance = 1.0 / 12;  // feet between both ends of a riser
   const auto belongsToFlight = [&](const StairsTreadInfo& tread) {
     return tread.m_startLine && tread.m_endLine && hasStraightSides(source, tread.m_startRiser) &&
            hasStraightSides(source, tread.m_endRiser) && std::abs(measureTaper(tread)) < surveyTolerance;

@@ -10,7 +10,9 @@ struct TreadRunSource {
   bool spiral = false;
   bool separateFirstAndLast = false;  // these steps join the others only when their pitch is the same
   int stairsVersion = 9;
-  bool straightenSurveys = false;  // a flight with straight sides is one, though its risers are some millimetres askew
+  // A flight with straight sides is one, though its risers are some millimetres askew. Components have an underside
+  // from riser to riser there.
+  bool straightenSurveys = false;
 };
 
 // One record for each pair of consecutive risers; treads of one pitch make a run. Fails for fewer than two risers.

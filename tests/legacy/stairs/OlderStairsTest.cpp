@@ -694,6 +694,25 @@ TEST(RailingOfOlderStairs, KeepsItsLowerRailsWhereOneFlightEndsAHairBeforeTheOth
   }
 }
 
+// The lower rail rises upright there, and not aslant over the jog.
+TEST(RailingOfOlderStairs, RisesAtARoundFlightThatBeginsALittleAside) {
+  for (const double aside : {0., 0.011, -0.02, 0.08, 0.2}) {
+    OlderStairsSite site;
+    site.document.get<BaseRailingAttr>(defaultRailingType(site.document))
+        ->getRailStructure()
+        ->addNonContinuousRail("knee", 1.5, 0);
+    site.sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
+    site.sketch().run(GArc({6, 8 + aside, 0}, 8, {0, -1, 0}, {1, 0, 0}, 0, 0.5));
+    site.finish();
+    for (const BaseRailing* railing : site.document.all<BaseRailing>()) {
+      const std::optional<Outline> knee = railing->getBaseRailingSym()->getGeometry()->computeBBox();
+      ASSERT_TRUE(knee);
+      EXPECT_GT(knee->getMin().z, 1.5) << aside;
+      EXPECT_LT(knee->getMax().z, 5.6) << aside;
+    }
+  }
+}
+
 TEST_F(OlderStairs, ARailingWithAPathOfItsOwnFollowsTheirHeight) {
   defaultRailingType(document);
   drawStraight();
