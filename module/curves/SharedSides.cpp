@@ -11,11 +11,11 @@ namespace {
 using Sides = std::vector<Owner<GCurve>>;  // in the plane of the outline
 
 // The longest of those that run beside the curve; none when the curve leads away from it.
-const GCurve* findSideToTake(const GCurve& curve, const Sides& sides) {
+const GCurve* findSideToTake(const GCurve& curve, const Sides& sides, double nearness = vertexTolerance) {
   const GCurve* longest = nullptr;
   double length = 0;
   for (const Owner<GCurve>& side : sides)
-    for (const CurveOverlap& shared : findDrawnOverlaps(curve, *side, vertexTolerance, true))
+    for (const CurveOverlap& shared : findDrawnOverlaps(curve, *side, nearness, true))
       if (shared.onA.length() > length + almostZero) {
         length = shared.onA.length();
         longest = side.get();
@@ -53,7 +53,7 @@ int countInLine(CurveLoop& outline, int first) {
 }
 
 // Each takes the side that it runs along, else that of the line which it is meant to be one with.
-void layOntoSides(const Sides& sides, CurveLoop& outline) {
+void layOntoSides(const Sides& sides, CurveLoop& outline, double nearness) {
   const int numCurves = outline.numCurves();
   int start = 0;
   while (start + 1 < numCurves && countInLine(outline, start + numCurves - 1) > 1) ++start;
@@ -62,9 +62,9 @@ void layOntoSides(const Sides& sides, CurveLoop& outline) {
     if (!isArcOrLine(curveAt(outline, first))) continue;
     Owner<GCurve> whole = curveAt(outline, first).copy();
     if (count > 1) bendEnd(*whole, 1, curveAt(outline, first + count - 1).getEnd(1));
-    const GCurve* shared = findSideToTake(*whole, sides);
+    const GCurve* shared = findSideToTake(*whole, sides, nearness);
     for (int i = first; i < first + count; ++i) {
-      const GCurve* side = findSideToTake(curveAt(outline, i), sides);
+      const GCurve* side = findSideToTake(curveAt(outline, i), sides, nearness);
       if (!side) side = shared ? shared : count > 1 ? whole.get() : nullptr;
       if (side) layOnto(*side, curveAt(outline, i));
     }
@@ -157,7 +157,7 @@ void SharedSides::giveTo(CurveLoop& outline, double nearness) const {
   const Sides sides = copyBeside(outline);
   std::vector<XYZ> corners;
   for (const Owner<GCurve>& curve : outline.getCurveArray()) corners.push_back(curve->getEnd(0));
-  layOntoSides(sides, outline);
+  layOntoSides(sides, outline, nearness);
   const GCurve* before = outline.last();
   for (std::size_t i = 0; i < corners.size(); ++i) {
     const GCurve* after = outline.getCurve(static_cast<int>(i));

@@ -15,7 +15,7 @@ class SharedSides {
   void add(const GCurve& side);
   void add(const CurveLoop& outline);
 
-  // Its corners go to shared ones that are as near as that.
+  // Its sides and corners go to shared ones that are as near as that.
   void giveTo(CurveLoop& outline, double nearness = vertexTolerance) const;
   // For what is cut out of the others: its lines also bend where those have a corner beside them. The outlines that
   // come after it share its sides as well.

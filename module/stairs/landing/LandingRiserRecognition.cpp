@@ -129,7 +129,7 @@ SplitLandingBoundary splitLandingBoundary(const CurveLoop& raw, const Arr<Joined
   // The solids of the two share that side, so it must be one line.
   SharedSides sides;
   for (const JoinedRiser& riser : risers) sides.add(*riser.curves);
-  sides.giveTo(boundary);
+  sides.giveTo(boundary, joinDistance);
 
   const int n = boundary.numCurves();
   for (const auto& [run, ids] : curvesOfRun) {

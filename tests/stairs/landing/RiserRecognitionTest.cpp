@@ -76,6 +76,16 @@ TEST(RiserRecognition, ARunIsJoinedAcrossAHair) {
   EXPECT_EQ(split(rectangle(), all(riser(lower, {0, -0.006, 0}, {4, -0.006, 0}))), "1 2 3 4");
 }
 
+// Else their bodies would lie apart, or in each other.
+TEST(RiserRecognition, TheLandingEndsOnTheRiserAcrossAHair) {
+  const Arr<JoinedRiser> risers = all(riser(lower, {1, -0.004, 0}, {3, -0.002, 0}));
+  const SplitLandingBoundary result = splitLandingBoundary(
+      rectangle(), risers, false, [](const GCurve& curve, int piece) { return 10 * curve.getId() + piece; });
+  const GCurve& side = *result.boundary->getCurve(result.risers.at(lower).first);
+  EXPECT_LT(vecDist(side.getEnd(0), {1, -0.004, 0}), almostZero);
+  EXPECT_LT(vecDist(side.getEnd(1), {3, -0.002, 0}), almostZero);
+}
+
 TEST(RiserRecognition, TouchingInOnePointIsNoRiser) {
   EXPECT_EQ(split(rectangle(), all(riser(lower, {0, 0, 0}, {0, -3, 0}))), "1 2 3 4");
 }
