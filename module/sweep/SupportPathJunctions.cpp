@@ -58,6 +58,26 @@ bool leadsAtJoint(const SupportCurveEnd& self, const SupportCurveEnd& other) {
   return self.isOnRun != other.isOnRun ? self.isOnRun : self.end == 0;
 }
 
+// The round curve on the circle of the other one; none when it was not drawn there. A short arc tells its circle far
+// less exactly than its points.
+Owner<GCurve> copyOntoCircle(const GCurve& guide, const GCurve& curve) {
+  const XYZ centre = guide.formulaOrigin(), cosine = asUnitOrZero(curve.formulaCosine()),
+            sine = asUnitOrZero(curve.formulaSine());
+  const double radius = vecLength(guide.formulaCosine());
+  Interval range = curve.getEndParams();
+  const XYZ start = curve.evaluate(range.start);
+  const double rise = curve.evaluate(range.end).z - start.z;
+  for (const double param : {range.start, (range.start + range.end) / 2, range.end})
+    if (std::abs(vecLength2d(curve.evaluate(param) - centre) - radius) > drawingTolerance) return nullptr;
+  for (double* end : {&range.start, &range.end}) {
+    const XYZ out = curve.evaluate(*end) - centre;
+    *end += std::remainder(std::atan2(vecDot(out, sine), vecDot(out, cosine)) - *end, twoPi);
+  }
+  const double slope = rise / range.length();
+  return GCurve::fromFormula(curve.curveType(), atHeight(centre, start.z - slope * range.start), zAxis * slope,
+                             cosine * radius, sine * radius, range.start, range.end);
+}
+
 // Supports that are drawn in line or on one circle but for a hair miss each other in space, or cross far away. So the
 // one that does not lead is turned into the direction of the other one, and moved a hair into its line or circle.
 Owner<GCurve> copySettled(const SupportCurveEnd& leader, const SupportCurveEnd& follower) {
@@ -66,13 +86,7 @@ Owner<GCurve> copySettled(const SupportCurveEnd& leader, const SupportCurveEnd& 
     return findSupportSense(leader, follower)
                ? makeOwner<GLine>(settleInto(leader.point(), leader.planDirection(), curve, follower.end))
                : nullptr;
-  const double radius = vecLength(guide.formulaCosine()), own = vecLength(curve.formulaCosine());
-  if (leader.is(CurveType::Line) || std::abs(radius - own) > drawingTolerance ||
-      vecLength2d(guide.formulaOrigin() - curve.formulaOrigin()) > drawingTolerance)
-    return nullptr;
-  return GCurve::fromFormula(curve.curveType(), atHeight(guide.formulaOrigin(), curve.formulaOrigin().z),
-                             curve.formulaLinear(), curve.formulaCosine() * (radius / own),
-                             curve.formulaSine() * (radius / own), curve.getEndParam(0), curve.getEndParam(1));
+  return leader.is(CurveType::Line) ? nullptr : copyOntoCircle(guide, curve);
 }
 
 // At a corner the one with the higher rank runs through. Of two carriages on a way up that is the lower one, as it must

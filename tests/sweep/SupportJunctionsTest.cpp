@@ -1,4 +1,5 @@
 #include "Sweeps.h"
+#include "TolvaneDB/AUnits.h"
 #include "sweep/SupportPathJunctions.h"
 
 namespace {
@@ -114,6 +115,24 @@ TEST(SupportJunctions, ARunGoesOnPastAShortSupportToABendThatItTouchesButForAHai
     const Owner<GArc> bend = levelArc({0.7, 3 + hair, 0}, 3, -pi / 2 - hair, 0);
     const Owner<Surface> cut = StairsSupportUtils::joinSupports({&run, 1, body, true}, {bend.get(), 0, body}).surface;
     EXPECT_NEAR(plan.evaluate(*intersectSurfWithCurveNearEnd(*cut, plan, 1)).x, bend->getEnd(0).x, 1e-3) << hair;
+  }
+}
+
+// A landing's short arc through three points that are rounded to a millimetre has a radius of its own.
+TEST(SupportJunctions, ARoundLandingGoesOnFromASpiralThoughItsPointsAreRounded) {
+  constexpr double radius = 6, millimetre = 0.001 / metresPerFoot;
+  const ProfileBounds body = getSupportBounds(0, false, width, depth);
+  for (const double sense : {1., -1.}) {
+    const auto place = [&](double angle, double out) {
+      return XYZ(std::cos(angle), sense * std::sin(angle), 0) * (radius + out);
+    };
+    const auto run = GCylindricalHelix::createForAPI({}, {1, 0, 0}, zAxis * sense, radius, 0.8, -2, 0);
+    for (const double hair : {-millimetre, millimetre}) {
+      const Owner<GArc> landing = GArc::create3PntArc(place(0, 0), place(0.25, hair), place(0.5, 0));
+      EXPECT_EQ(StairsSupportUtils::joinSupports({run.get(), 1, body, true}, {landing.get(), 0, body}).kind,
+                SupportJoin::Mitre)
+          << sense << hair;
+    }
   }
 }
 
