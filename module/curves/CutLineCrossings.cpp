@@ -63,18 +63,18 @@ bool splitSingleCurve(CurveLoop& loop) {
 // Where an end curve of the shape meets the boundaries: of each the crossing nearest to the elevation, and of these two
 // the inner one. Beyond it the shape has left the run, whatever it meets there.
 std::optional<CurveLoopPosition> findEndOnBoundaries(const CurveLoop& shape, int curveIndex, double elevation,
-                                                     const CurveLoopPair& left, const CurveLoopPair& right) {
+                                                     const CurveLoopPair& left, const CurveLoopPair& right,
+                                                     bool areBounded) {
   Arr<CurveLoopPosition> onShape;
   for (const CurveLoopPair* side : {&left, &right}) {
     const Owner<CurveLoop> boundary = copyCurveLoopAtElevation(*side->first, elevation);
-    const auto records = intersectCurveLoops(shape, *boundary, false, false, false);
-    if (records.empty()) return warnAnd("no intersection", std::nullopt);
-    const CollectedCrossings crossings = collectIntersectionsOnCurve(records, shape, curveIndex);
+    const CollectedCrossings crossings =
+        collectIntersectionsOnCurve(intersectCurveLoops(shape, *boundary, false, areBounded, false), shape, curveIndex);
     const auto chosen = findPlanPositionNearestElevation(crossings.onOther, *side->second, elevation);
     if (!chosen) continue;
     onShape.append(crossings.onLoop[static_cast<std::size_t>(chosen->planIndex)]);
   }
-  if (onShape.empty()) return warnAnd("no intersection", std::nullopt);
+  if (onShape.empty()) return std::nullopt;
   const auto [lowest, highest] = std::ranges::minmax(onShape, {}, &CurveLoopPosition::param);
   return curveIndex == 0 ? highest : lowest;
 }
@@ -166,8 +166,10 @@ Owner<CurveLoop> fitShapeToBoundaries(const CurveLoop& shape, double elevation, 
   if (!splitSingleCurve(*fitted)) return warnAnd("null curve in curve loop", Owner<CurveLoop>());
   for (const int end : {0, 1}) {
     const int curveIndex = end == 0 ? 0 : fitted->numCurves() - 1;
-    const auto position = findEndOnBoundaries(*fitted, curveIndex, elevation, left, right);
-    if (!position) return nullptr;
+    // An arc that goes on beyond its ends comes back through the run: only a shape that misses both sides needs that.
+    auto position = findEndOnBoundaries(*fitted, curveIndex, elevation, left, right, true);
+    if (!position) position = findEndOnBoundaries(*fitted, curveIndex, elevation, left, right, false);
+    if (!position) return warnAnd("no intersection", nullptr);
     fitted = extractCurveLoopBetween(*position, {*fitted, 1 - end});
   }
   fitted->aggregateAdjacentCurves();

@@ -130,6 +130,16 @@ TEST_F(CutLinePlacement, MovesBetweenSidesThatEndBehindTheNosing) {
   }
 }
 
+// Going on beyond its ends, the arc of the left side would come back through the run.
+TEST_F(CutLinePlacement, ReachesTheSideAcrossFromOneThatBulges) {
+  const double radius = 2.5, start = 2.9, end = pi - start;
+  CurveLoopPair bulging{makeOwner<CurveLoop>(), makeOwner<CurveLoop>()};
+  bulging.first->append(levelArc({5, 1, 0}, radius, start, end));
+  bulging.second->append(generateHelixFromArc(*levelArc({5, 1, 0}, radius, start, end), 0, 2));
+  const PlacedCutLines lines = placeCutLines(polyline({{5, 3.5, 0}, {5, -2, 0}}), 1, {bulging, right}, {&kinked, 1});
+  EXPECT_EQ(show(lines.primary), "(5,-2,1)-(5,0.25,1)-(5.5,0.75,1)-(5,1.25,1)-(5,3.5,1)");
+}
+
 // Round steps that open by a right angle, about a platform or an open middle of that radius.
 TEST_F(CutLinePlacement, FollowsABentNosingOnlyWhereAStraightLineWouldLeaveTheSteps) {
   const auto radial = [](double angle) {
