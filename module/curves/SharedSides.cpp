@@ -162,7 +162,7 @@ void SharedSides::giveTo(CurveLoop& outline, double nearness) const {
   for (std::size_t i = 0; i < corners.size(); ++i) {
     const GCurve* after = outline.getCurve(static_cast<int>(i));
     const auto meeting = findDrawnCorner(*before, *after, corners[i]);
-    const bool isBeside = meeting && vecDist(meeting->point, corners[i]) < 2 * vertexTolerance;
+    const bool isBeside = meeting && vecDist(meeting->point, corners[i]) < 2 * nearness;
     const XYZ corner = isBeside ? meeting->point : meeting ? corners[i] : after->getEnd(0);
     // An arc that were bent to a side next to it would leave the circle that it shares with others.
     const bool isOnArc = isBeside && !(as<GLine>(before) && as<GLine>(after));

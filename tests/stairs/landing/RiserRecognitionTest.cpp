@@ -84,6 +84,10 @@ TEST(RiserRecognition, TheLandingEndsOnTheRiserAcrossAHair) {
   const GCurve& side = *result.boundary->getCurve(result.risers.at(lower).first);
   EXPECT_LT(vecDist(side.getEnd(0), {1, -0.004, 0}), almostZero);
   EXPECT_LT(vecDist(side.getEnd(1), {3, -0.002, 0}), almostZero);
+  // What is left of the edge beside it goes straight on.
+  for (const int i : {0, 2})
+    for (const XYZ& end : result.boundary->getCurve(i)->getEnds())
+      EXPECT_LT(side.closestPoint(end, true).distance, almostZero) << i;
 }
 
 TEST(RiserRecognition, TouchingInOnePointIsNoRiser) {
