@@ -55,11 +55,16 @@ Err BalustersOnSweepPaths::findStanding(const BalusterPlace& place, const Family
     Interval heights{box.getMin().z, box.getMax().z};
     double besideHost = foot.elevation;
     if (const auto* stairs = StairsRailingHostHelper::from(*m_host)) {
-      // Where winders meet in a post, several risers lie between the two sides of the corner.
-      if (place.following) {
-        const double behind = m_bottom.getSegment(*place.following)->getEndElevation(0);
-        const double riser = stairs->getRiserHeight();
+      // Where winders meet in a post, several risers lie between the two sides of a corner, round which treads reach.
+      const double riser = stairs->getRiserHeight();
+      const auto reachTo = [&](double behind) {
         heights = {std::min(heights.start, behind), std::max(heights.end, behind - riser)};
+      };
+      if (const auto* before = m_bottom.getSegment(place.segment - 1)) reachTo(before->getEndElevation(1));
+      const auto* after = m_bottom.getSegment(place.following.value_or(place.segment + 1));
+      if (after) reachTo(after->getEndElevation(0));
+      if (place.following) {
+        const double behind = after->getEndElevation(0);
         // Beside the edge of a landing that ends before the side of its flight, the corner may lie beyond the riser.
         if (!stairs->getStairsHeightAtPoint(bottom.point, {heights.start - riser, heights.end + riser / 2}))
           heights.end = std::max(heights.end, behind);
@@ -67,8 +72,7 @@ Err BalustersOnSweepPaths::findStanding(const BalusterPlace& place, const Family
       }
       // Aside of a path that begins on a steep part, among askew winders, lies a tread below its start.
       constexpr double farthest = 2;  // risers
-      const double below =
-          std::min(std::abs(std::tan(foot.angle)) * stairs->getTreadDepth() / 2, farthest * stairs->getRiserHeight());
+      const double below = std::min(std::abs(std::tan(foot.angle)) * stairs->getTreadDepth() / 2, farthest * riser);
       heights.start = std::min(heights.start, foot.elevation - below);
     }
     const auto findFoot = [&](const XYZ& direction, double angle) {

@@ -302,6 +302,37 @@ TEST_F(ShapedRailingSymbolTest, PostsInASharpCornerStandOnTheStringerThere) {
   EXPECT_EQ(numPosts, 1);
 }
 
+// A kite winder lies on both sides of the corner in which the railing turns at the newel.
+TEST_F(ShapedRailingSymbolTest, BarsBesideANewelStandOnItsWinders) {
+  const CurveLoop inner = polyline({{0, 1.5, 0}, {4, 1.5, 0}, {4, 5.5, 0}});
+  RunSketch sketch{.boundaries = polyline({{0, -1.5, 0}, {7, -1.5, 0}, {7, 5.5, 0}}),
+                   .path = polyline({{0, 0, 0}, {5.5, 0, 0}, {5.5, 5.5, 0}})};
+  for (const Owner<GCurve>& side : inner.getCurveArray()) sketch.boundaries.appendCopy(*side);
+  const auto addRiser = [&](const XYZ& left, const XYZ& right) { sketch.risers.append(makeOwner<GLine>(left, right)); };
+  const double kite = 3 * std::tan(pi / 6);
+  for (int i = 0; i <= 4; ++i) addRiser({1. * i, 1.5, 0}, {1. * i, -1.5, 0});
+  for (const XYZ& outer : {XYZ(4 + kite, -1.5, 0), XYZ(7, 1.5 - kite, 0)}) addRiser({4, 1.5, 0}, outer);
+  for (int i = 0; i <= 4; ++i) addRiser({4, 1.5 + i, 0}, {7, 1.5 + i, 0});
+  addSketched(sketch);
+  const ElementId id = stairs->getId();
+  scope->commit();
+  const BarRailingType bars = addBarRailings(document, id, Position::Treads);
+  edit([&] {
+    BalusterPattern& pattern = *document.get<StairsRailingAttr>(bars.id)->getBalusterPattern();
+    pattern.getBalusterForWrite(0)->setDistanceFromPreviousOrSpace(0.507);
+    pattern.setDistributionJustification(PatternJustification::Center);
+  });
+  int numBesideNewel = 0;
+  for (const BaseRailing* railing : document.all<BaseRailing>())
+    for (const Baluster& one : balustersOf(*railing, bars.bar)) {
+      const auto ground = findStairsBelow(document, atHeight(one.foot, one.top));
+      ASSERT_TRUE(ground) << show(one.foot);
+      EXPECT_NEAR(one.foot.z, ground->elevation, 1e-3) << show(one.foot);
+      numBesideNewel += vecLength2d(one.foot - XYZ(4, 1.5, 0)) < 0.2;
+    }
+  EXPECT_GE(numBesideNewel, 2);
+}
+
 // At a winder's newel the rail climbs three risers over a twentieth of an inch, and every second bar stands right
 // there.
 TEST_F(ShapedRailingSymbolTest, BarsUnderAnAllButUprightPieceStaySquare) {
