@@ -232,9 +232,10 @@ Arr<UndersideRow> followBentRisers(const Arr<WinderLineInfo>& lines, const Winde
   const double lowest = lines[1].height - lines[0].height, highest = lines.back().height - lines.end()[-2].height;
   const UndersideRow below = extend(
       rows[0], rows[1], std::max((lines[0].height - shape.below.value_or(1e9)) / lowest, leastExtension), rows.count());
-  UndersideRow above =
-      extend(rows.back(), rows.end()[-2],
-             std::max((shape.above.value_or(-1e9) - lines.back().height) / highest, leastExtension), rows.count() + 1);
+  // Through the underside of a landing and not just up to it: an edge that nearly lies in a face cannot be cut.
+  UndersideRow above = extend(
+      rows.back(), rows.end()[-2],
+      std::max((shape.above.value_or(-1e9) - lines.back().height) / highest, 0.) + leastExtension, rows.count() + 1);
   // Past the last riser a block follows it beyond the sides.
   const double beyond = 2 * vecDist(above.points.front(), rows.back().points.front());
   above.points.front() -= lines.back().getDirectionAtEnd(0) * beyond;

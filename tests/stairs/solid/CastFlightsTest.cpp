@@ -208,6 +208,20 @@ TEST_F(CastFlights, HaveTheCornersOfTheirUndersideOnTheRisers) {
   }
 }
 
+// There a platform begins, however its depth compares with that of the flight.
+TEST_F(CastFlights, HaveAnUndersideThatPassesThroughThatOfTheirPlatform) {
+  const StairsRun& run = addSketched(RunSketch::aboutPlatform(6, 10, 4, 2));
+  constexpr double riserHeight = 0.5, top = 4 * riserHeight;
+  for (const double above : {top + 0.1, top + 0.4}) {
+    Arr<UndersideRow> rows;
+    ASSERT_EQ(
+        sampleWinderUnderside(run.getCompatibleCrvInfo(),
+                              {.riserHeight = riserHeight, .slope = 0.5, .risersOnly = true, .above = above}, rows),
+        ErrCode::ok);
+    for (const XYZ& point : rows.back().points) EXPECT_GT(point.z, above + 0.1) << above;
+  }
+}
+
 TEST_F(CastFlights, AreWholeWhereRisersLeaveTheirSidesAtAnAcuteAngle) {
   for (const bool isStepped : {false, true}) {
     if (isStepped) makeStepped();
