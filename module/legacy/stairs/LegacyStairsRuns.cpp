@@ -219,8 +219,12 @@ Owner<LandingCurves> Stairs_Legacy::layOutLanding(const LandingSide& side, doubl
   RunSides sides = findSides(*this, *run, *next);
   std::array<Owner<GCurve>, 2> opposite;
   for (const std::size_t i : {0, 1}) {
-    const GCurve* own = sides[2 * i + !side.isLeft];
-    if (own) opposite[i] = own->offset(side.isLeft ? width : -width);
+    const GCurve *own = sides[2 * i + !side.isLeft],
+                 *runCurve = findSketchCurve(*this, i ? next->m_runId : run->m_runId);
+    if (own && runCurve) {  // straight across the run, from which the side may be drawn askew
+      opposite[i] = own->copy();
+      opposite[i]->move(vecCross(zAxis, runCurve->unitTangent(1. - double(i), true)) * (side.isLeft ? -width : width));
+    }
     sides[2 * i + side.isLeft] = opposite[i].get();
   }
   return makeLanding(*this, side.runLine, next->m_runId, sides, width);

@@ -571,6 +571,23 @@ TEST(ALandingMovedByHand, EndsInTheCornerOfItsFlight) {
   }
 }
 
+// It takes the inner corner along, and so the side of the lower flight is drawn askew.
+TEST(RiserMovedByHand, LeavesTheLandingBetweenItsFlights) {
+  Site site;
+  site.drawLShape();
+  site.finish();
+  site.stairs().getSketch()->startEditing();
+  ASSERT_EQ(
+      transformElements(site.document, {site.stairs().getRunInfo(1)->m_orderedRiserIds[0]}, {.origin = {0, -0.2, 0}}),
+      ErrCode::ok);
+  site.finish();
+  site.stairs().getSketch()->startEditing();
+  CDUtil::setLineEnds(*site.document.get<CurveElem>(site.stairs().getOneRunId(0)), {0, 0, 0}, {4, 0, 0});
+  site.finish();
+  for (const CurveElem* side : site.stairs().getSketchLines(StairsCurveData::Boundary))
+    for (const XYZ& end : side->getGeomCurve()->getEnds()) EXPECT_GT(end.y, -1.5 - 1e-9);
+}
+
 // It ends where another flight has its side, too.
 TEST(RiserMovedByHand, HoldsOnToItsOwnFlight) {
   for (const auto& [run, position] : std::vector<std::pair<int, int>>{{0, 0}, {0, 2}, {0, 4}, {1, 0}, {1, 2}, {1, 5}})
