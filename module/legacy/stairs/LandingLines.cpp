@@ -60,7 +60,7 @@ void leaveJointsThatCameApart(const Arr<CurveElem*>& lines) {
       for (const EndInfo& joined : Arr<EndInfo>(line->getCurveDriver()->getElemsAtControlJoin(end)))
         if (auto* other = line->getOther<CurveElem>(joined.id);
             other && joined.end != EndInfo::inside &&
-            vecDist(other->getGeomCurve()->getEnd(joined.end), line->getGeomCurve()->getEnd(end)) > drawingTolerance)
+            vecDist(other->getGeomCurve()->getEnd(joined.end), line->getGeomCurve()->getEnd(end)) > shortCurveTolerance)
           other->detachFrom(joined.end, *line, end);
 }
 

@@ -699,6 +699,22 @@ TEST(FlightsWithoutAWell, StayWhereTheyAreWhenTheOtherOneIsEdited) {
   }
 }
 
+// By less than their sketch draws, by a hair, and by more.
+TEST(FlightsWithoutAWell, OneMayBeMovedByAnyDistance) {
+  for (const GLine& upper : {GLine({4, 3, 0}, {1, 3, 0}), GLine({5.5, 1.5, 0}, {5.5, 4.5, 0})})
+    for (const double by : {0.002, 0.003, 0.005, 0.006, -0.003}) {
+      SCOPED_TRACE(by);
+      Site site;
+      site.sketch().run(GLine({0, 0, 0}, {4, 0, 0}));
+      site.sketch().run(upper);
+      site.finish();
+      site.stairs().getSketch()->startEditing();
+      ASSERT_EQ(transformElements(site.document, {site.stairs().getOneRunId(0)}, {.origin = {by, 0, 0}}), ErrCode::ok);
+      site.finish();
+      EXPECT_NEAR(site.riser(4).getGeomCurve()->getEnd(1).x, 4 + by, 1e-9);
+    }
+}
+
 TEST(FlightsWithoutAWell, StandAsBeforeAfterAnotherWidth) {
   Site site;
   site.sketch().run(GLine({0, 0, 0}, {4, 0, 0}));
