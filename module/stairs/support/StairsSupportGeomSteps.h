@@ -85,7 +85,7 @@ class StairsSupportCutByHostFillerGStep : public StairsSupportGStep {
  private:
   void addParents(const StairsSupport& support, SupportParents& parents) const override;
   Err generate(StairsSupport& support) override;
-  Owner<Geometry> collectFillers(const StairsSupport& support);
+  Owner<Geometry> collectFillers(const StairsSupport& support, const Geometry& carriage);
 };
 
 // Cuts off what reaches below the floor and, if the user chose so, above the top of the stairs.

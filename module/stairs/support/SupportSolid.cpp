@@ -104,6 +104,25 @@ XYZ findWayBehindRiser(const StairsSupport& support, int end) {
          (support.isLandingSupport() ? drawingTolerance / 2 : vertexTolerance);
 }
 
+// A block along the path, around the body. It ends before the sides of steps that were moved beyond that of the body.
+Owner<Geometry> makeBlockAround(const Geometry& body, const XYZ& ahead) {
+  const XYZ left = vecCross(zAxis, ahead), margin(drawingTolerance, drawingTolerance, drawingTolerance);
+  Outline box;  // in the directions of the path
+  for (const Edge* edge : body.getAllEdges())
+    for (const XYZ& end : edge->convertToCrv()->getEnds()) box.grow(XYZ(vecDot(end, ahead), vecDot(end, left), end.z));
+  box = {box.getMin() - margin, box.getMax() + margin};
+  const auto corner = [&](int i) {
+    const XYZ at = box.getCorner(i % 4);
+    return ahead * at.x + left * at.y + zAxis * at.z;
+  };
+  CurveLoop plan;
+  for (const int i : {0, 1, 2, 3}) plan.append(makeOwner<GLine>(corner(i), corner(i + 1)));
+  auto block = makeOwner<Geometry>();
+  return block->extrudeCurveLoop(plan, zAxis, box.getMax().z - box.getMin().z, -1, -1, 0, 0, {}, {}) == ErrCode::ok
+             ? std::move(block)
+             : nullptr;
+}
+
 // Where an end is cut, a bit of a step may be left that does not hang on the rest. It has nothing of the underside, or
 // lies beyond the path under the last tread of the flight below.
 void dropLooseBits(Geometry& solid, const StairsSupport& support, const std::set<int>& undersideIds) {
@@ -203,9 +222,10 @@ void StairsSupportBaseGStep::applySupportEndCuts(const StairsSupport& support, G
 
 // -- Cut by the filler
 
-Owner<Geometry> StairsSupportCutByHostFillerGStep::collectFillers(const StairsSupport& support) {
+Owner<Geometry> StairsSupportCutByHostFillerGStep::collectFillers(const StairsSupport& support,
+                                                                  const Geometry& carriage) {
   const Geometry* own = support.getHostComponent()->getFillerGeom();
-  if (!own) return nullptr;
+  if (!own || own->geomIsEmpty()) return nullptr;
   Owner<Geometry> fillers = own->copy(this);
   const bool isLanding = support.isLandingSupport();
   // All steps over the carriage of a flight move together, or a gap would open at its other end.
@@ -213,8 +233,19 @@ Owner<Geometry> StairsSupportCutByHostFillerGStep::collectFillers(const StairsSu
   // A round side has no one way out.
   const XYZ beside = as<GLine>(support.getSupportPathCurve()) ? findWayBeyondSide(support, 0) : XYZ();
   fillers->move(isLanding ? beside : beside + findWayBehind(1));
+  // The carriage of a landing reaches a step or two of the flights. Those are united without the rest, and with sides
+  // in one plane, which in a drawing lie a hair beside each other.
+  const Owner<Geometry> reached = isLanding && as<GLine>(support.getSupportPathCurve())
+                                      ? makeBlockAround(carriage, support.getPathEnd(0).planDirection())
+                                      : nullptr;
+  const auto keepReached = [&](Geometry& steps) {
+    if (reached && booleanSolidsCopySecondOperand(steps, *reached, BooleanKind::Common))
+      warn("Filler geometry boolean operation failed.");
+  };
+  keepReached(*fillers);
   const auto add = [&](Owner<Geometry> steps, const XYZ& way) {
     steps->move(way);
+    keepReached(*steps);
     if (booleanSolidsAbsorbSecondOperand(*fillers, *steps, BooleanKind::Union))
       warn("Filler geometry boolean operation failed.");
   };
@@ -231,8 +262,8 @@ Owner<Geometry> StairsSupportCutByHostFillerGStep::collectFillers(const StairsSu
 Err StairsSupportCutByHostFillerGStep::generate(StairsSupport& support) {
   Geometry& solid = *support.getGeometryForWrite();
   if (solid.geomIsEmpty() || (!support.isOpenCarriage() && !support.isMiddleSupport())) return ErrCode::ok;
-  Owner<Geometry> fillers = collectFillers(support);
-  if (!fillers || fillers->geomIsEmpty()) return warnAnd("Cannot copy host filler geometry.");
+  Owner<Geometry> fillers = collectFillers(support, solid);
+  if (!fillers) return warnAnd("Cannot copy host filler geometry.");
   // The steps are faces of the carriage.
   for (Face* face : fillers->getFaces()) {
     face->setMaterialId(support.getMaterialId());
