@@ -113,7 +113,7 @@ void BaseRailing::rememberPlaceOnStairs() {
     return std::ranges::count(place->m_curves, id, &CurveOnStairs::m_curve) > 0;
   };
   const auto numKnown = std::ranges::count_if(curves, isKnown);
-  if (!place || (numKnown > 0 && numKnown < std::ssize(curves))) updatePlaceOnStairs();
+  if (!place || (getCell<PlaceOnStairsCell>() && numKnown < std::ssize(curves))) updatePlaceOnStairs();
 }
 
 void BaseRailing::updatePlaceOnStairs() {

@@ -138,6 +138,16 @@ bool SketchOnStairs::Walk::isBetterThan(const Walk& other) const {
   return a != own.end() && *a > *b;
 }
 
+bool SketchOnStairs::touch(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) {
+  return coincideInPlan(curves[from.curve]->evaluate(from.line.back().param),
+                        curves[to.curve]->evaluate(to.line.front().param));
+}
+
+// The steps at the corner of their flight lie between them.
+bool SketchOnStairs::runBesideCorner(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) {
+  return from.isBeside && to.isBeside && from.component == to.component && touch(curves, from, to);
+}
+
 // It goes on at the height to which the walk has come, or over winders that are too narrow there for a stay. Where the
 // sketch cuts the corner of a well, it leaves the one flight on the way and goes on beyond the landing there.
 bool SketchOnStairs::leadsTo(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) const {
@@ -148,11 +158,12 @@ bool SketchOnStairs::leadsTo(const Arr<const GCurve*>& curves, const Stretch& fr
     return false;
   // A joint may be drawn a hair before the riser or behind it, where the slope has left the height of the nosing.
   if (isOneStep(to.getHeight(0), from.getHeight(1))) return true;
-  const bool touches = coincideInPlan(curves[from.curve]->evaluate(from.line.back().param), next.evaluate(start));
+  const bool touches = touch(curves, from, to);
   if (from.component != to.component)
     return !touches && !from.goesOn[1] && !to.goesOn[0] &&
            doublesAlmostEqual(to.getLevelBeyond(0), from.getLevelBeyond(1));
-  return touches && to.component->treads.connects(next, start, from.treads[1], start, to.treads[0]);
+  return touches && (runBesideCorner(curves, from, to) ||
+                     to.component->treads.connects(next, start, from.treads[1], start, to.treads[0]));
 }
 
 // In the order of the sketch.
@@ -163,15 +174,11 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findAllStretches(const Arr<
     for (const Owner<GCurve>& curve : path->getCurveArray()) sides.append(projectCurveOnToPlane(*curve, Plane()));
   const OwnerArr<GCurve> wholes = prolongAlongSides(curves, pointersTo(sides));
   std::vector<Stretch> stretches;
-  // Beside the stairs only what is missing where the curve last lay. Answers the length that lies there.
+  // Beside the stairs only where the curve last lay. Answers the length that lies there.
   const auto add = [&](std::size_t i, const GCurve& whole, bool isBeside) {
-    const auto isKnown = [&](const Component* component) {
-      return std::ranges::any_of(
-          stretches, [&](const Stretch& s) { return s.curve == i && s.component == component && s.atHome > 0; });
-    };
     double atHome = 0;
     for (ElementId id : m_stairs.getStairsRunsAndLandings())
-      if (const Component* component = getComponent(id); component && !(isBeside && isKnown(component)))
+      if (const Component* component = getComponent(id))
         for (Stretch& stretch : findStretches(*component, *curves[i], whole, i)) {
           if (!stand.home.empty() && !stand.knowsMiddle) stretch.atHome = measureAt(stretch.line, stand.home[i]);
           atHome += stretch.atHome;
@@ -199,9 +206,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findAllStretches(const Arr<
   for (Stretch& from : stretches)
     for (Stretch& to : stretches)
       if (from.component == to.component && from.curve + 1 == to.curve &&
-          isOneStep(from.line.back().height, to.line.front().height) &&
-          coincideInPlan(curves[from.curve]->evaluate(from.line.back().param),
-                         curves[to.curve]->evaluate(to.line.front().param)))
+          isOneStep(from.line.back().height, to.line.front().height) && touch(curves, from, to))
         from.goesOn[1] = to.goesOn[0] = true;
   return stretches;
 }
@@ -303,6 +308,11 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
   std::vector<Stretch> way;
   for (; best >= 0; best = walks[best].before) way.push_back(std::move(stretches[walks[best].last]));
   std::ranges::reverse(way);
+  for (std::size_t i = 1; i < way.size(); ++i)
+    if (runBesideCorner(curves, way[i - 1], way[i])) {
+      double &end = way[i - 1].line.back().height, &start = way[i].line.front().height;
+      end = start = std::midpoint(end, start);
+    }
   return way;
 }
 

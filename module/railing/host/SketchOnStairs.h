@@ -92,6 +92,8 @@ class SketchOnStairs {
   std::vector<Stretch> findStretches(const Component& component, const GCurve& curve, const GCurve& whole,
                                      std::size_t index) const;
   bool isOneStep(double a, double b) const { return std::abs(a - b) < (1 + nosingSlack) * m_riserHeight; }
+  static bool touch(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to);
+  static bool runBesideCorner(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to);
   bool leadsTo(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) const;
   std::vector<Stretch> findAllStretches(const Arr<const GCurve*>& curves, const Stand& stand);
   static bool isCornerBetween(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to);

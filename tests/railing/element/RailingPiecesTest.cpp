@@ -12,7 +12,18 @@
 
 namespace {
 
-enum class Plan { Straight, InLine, BackAgain, BackWithoutAWell, Stacked, Repeated, Spiral, SquareSpiral, RoundAWell };
+enum class Plan {
+  Straight,
+  InLine,
+  BackAgain,
+  BackWithoutAWell,
+  Stacked,
+  Repeated,
+  Spiral,
+  SquareSpiral,
+  RoundAWell,
+  Winder
+};
 
 double measureDistance(const OwnerArr<GCurve>& curves, const XYZ& point) {
   double least = HUGE_VAL;
@@ -30,6 +41,8 @@ class RailingPieces : public ShapedRunsTest {
       addFlights({{{0, 0, 0}, {5, 0, 0}}, {{8, 0, 3}, {13, 0, 3}}});
     } else if (plan == Plan::Spiral) {
       addSpiral(2.5, 9.4);
+    } else if (plan == Plan::Winder) {
+      addWinder(18, 3, true);
     } else if (plan == Plan::SquareSpiral) {
       addFlights({{{0, 0, 0}, {3, 0, 0}},
                   {{4.5, 1.5, 2}, {4.5, 4.5, 2}},
@@ -425,6 +438,31 @@ TEST_F(RailingPieces, AndWholeOnesStayOnTheirFlightsWhenTheyAreDrawnAgainAndLong
       }
   }
 }
+
+class RedrawnRailings : public RailingPieces, public testing::WithParamInterface<Plan> {};
+
+// Round the corners of a winder there are steps between its sides and those of the sketch.
+TEST_P(RedrawnRailings, ClimbOnBesideAFlightThatMoves) {
+  build(GetParam());
+  for (BaseRailing* railing : document.all<BaseRailing>())
+    change([&] {
+      CurveLoop path;
+      for (Owner<GCurve>& curve : railing->getPath()) path.append(std::move(curve));
+      railing->setPath(&path);
+    });
+  const ElementId run = stairs->getStairsRuns()[0];
+  StairsEditScope again(&document, "again");
+  again.start(stairs->getId());
+  change([&] { EXPECT_EQ(transformElements(document, {run}, Trf{.origin = {0.2, 0, 0}}), ErrCode::ok); });
+  EXPECT_EQ(again.commit(), ErrCode::ok);
+  for (const BaseRailing* railing : document.all<BaseRailing>()) {
+    const OwnerArr<GCurve> rail = railOf(railing->getId());
+    EXPECT_NEAR(rail.front()->getEnd(0).z, 3.5, 0.2);
+    EXPECT_NEAR(rail.back()->getEnd(1).z, document.get<StairsRun>(run)->getTopElevation() + 3, 0.2);
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(Plans, RedrawnRailings, testing::Values(Plan::Winder, Plan::Spiral));
 
 // The path between flights without a well comes back along itself, where it fits either way.
 TEST_F(RailingPieces, AndDrawnOnesStayOnTheirFlightWhenThatIsDrawnAgain) {
