@@ -222,33 +222,32 @@ bool climbTogether(const CurveLoop& path, const CurveLoop& other) {
   return std::ranges::any_of(path.getCurveArray(), climbs);
 }
 
-// For each side the path that has most of its flights' edges; their ids tell, wherever they lie now. Where two become
-// one path, it goes to the one that has a railing, and where one becomes two, to the one without pieces of another
-// railing. While both sides have as much of each of two paths, as round the flights below and above one that is gone,
-// they stay where they are. Where there is none a railing stays at its location if that is free, takes another free
-// one, or has lost its path. When nothing is left of a stairs of which a flight or landing was gone, it was drawn anew
-// as a whole, and its sides go to the paths in their order. Where there are fewer paths than before, a side without a
-// railing gives way.
+// For each side the path on which it lies, by the ids of its flights' edges, wherever they lie now; of several the one
+// that has most of them. Where two become one path, it goes to the one that has a railing, and where one becomes two,
+// to the one without pieces of another railing. Where there is none a railing stays at its location if that is free,
+// takes another free one, or has lost its path. When nothing is left of a stairs of which a flight or landing was gone,
+// it was drawn anew as a whole, and its sides go to the paths in their order. Where there are fewer paths than before,
+// a side without a railing gives way.
 std::vector<int> findNewLocations(const std::vector<PlacedSide>& sides, const OwnerArr<CurveLoop>& oldPaths,
                                   const OwnerArr<CurveLoop>& newPaths, const Arr<int>& withPieces) {
   struct Match {
     int claim;
     bool isFree;
-    double climb;
     bool isPresent;
+    double climb;
     std::size_t from;
     int to;
-    auto rank() const { return std::tuple(claim, isFree, climb, isPresent); }
+    auto rank() const { return std::tuple(claim, isFree, isPresent, climb); }
   };
   std::vector<Match> matches;
   for (std::size_t from = 0; from < sides.size(); ++from)
     for (int to = 0; to < newPaths.count(); ++to)
       if (const double climb = findSharedClimb(sides[from].side, *newPaths[to]); climb > almostZero)
         matches.push_back({!sides[from].side.m_railings.empty() ? 2 : sides[from].side.hasRailings(),
-                           !std::ranges::count(withPieces, to), climb,
+                           !std::ranges::count(withPieces, to),
                            oldPaths.isValidIndex(sides[from].location) &&
                                climbTogether(*oldPaths[sides[from].location], *newPaths[to]),
-                           from, to});
+                           climb, from, to});
   std::ranges::stable_sort(matches, std::greater(), &Match::rank);
   std::vector<int> locations(sides.size(), -1);
   const auto isTaken = [&](int location) { return std::ranges::count(locations, location) > 0; };

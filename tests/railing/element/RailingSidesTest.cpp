@@ -441,6 +441,24 @@ TEST(RailingSides, StayRoundTheirFlightWhileTheOneBetweenIsGone) {
   EXPECT_EQ(showAll(), before);
 }
 
+// One flight climbs more than the other.
+TEST(RailingSides, StayOnTheirFlightWithoutTheLandingWhenOneOfThemIsDeleted) {
+  for (const int deleted : {0, 1, 2, 3}) {
+    HouseWithRailings house(lowTurn);
+    house.editInMode([&] { house.document.deleteElementAndChildren(house.document.all<StairsLanding>()[0]->getId()); });
+    ASSERT_EQ(house.railings().count(), 4);
+    house.edit([&] { house.document.deleteElementAndChildren(house.railing(deleted).getId()); });
+    const auto showAll = [&] {
+      std::string paths;
+      for (const BaseRailing* railing : house.railings()) paths += showPath(*railing) + " ";
+      return paths;
+    };
+    const std::string before = showAll();
+    house.editInMode([] {});
+    EXPECT_EQ(showAll(), before) << deleted;
+  }
+}
+
 TEST(RailingSides, StayAwayWhereTheUserTookTheOneOnTheCommonPath) {
   for (const bool isSplit : {false, true}) {
     HouseWithRailings house(lowTurn);
