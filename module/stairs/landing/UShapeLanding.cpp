@@ -66,11 +66,11 @@ std::optional<UShapeIntersections::MiddleLines> createMiddleLines(const RunEndIn
 
   // People start a flight in line with the end of the one below, and not quite parallel to it. Then the previous run
   // counts when the two open and the current one when they close, whatever a hair of the drawing says; where they touch
-  // there, both lie as far, and the current one counts. The hair may be no longer than the two lines differ over the
-  // landing, for of parallel ones the farther counts.
+  // there, both lie as far, and the current one counts. A flight that is off by a hair is so on both lines. The hair
+  // may be no longer than the two lines differ over the landing, for of parallel ones the farther counts.
+  constexpr double longest = 2 * drawingTolerance;
   const double sine = std::abs(vecCross2d(current.directions[outer], previousEnd.direction));
-  const double hair =
-      std::clamp((previousOnCurrent->onFirst + currentOnPrevious->onFirst) * sine, -drawingTolerance, drawingTolerance);
+  const double hair = std::clamp((previousOnCurrent->onFirst + currentOnPrevious->onFirst) * sine, -longest, longest);
   const bool isCurrentFarther = extends || (previousOnCurrent->onFirst - currentOnPrevious->onFirst) * sine <=
                                                (gaps.touch() ? std::abs(hair) : hair);
   const PlanRay& inner = isCurrentFarther ? currentEnd : previousEnd;

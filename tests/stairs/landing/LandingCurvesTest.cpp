@@ -208,6 +208,13 @@ TEST(LandingCurves, RunsThatAreOffByAHair) {
   const XYZ obtuse{std::sin(91.35 * pi / 180), std::cos(91.35 * pi / 180), 0};
   const PlanRay touching{XYZ(2, 0, 0) + vecCross(zAxis, obtuse) * 2, obtuse};
   const PlanRay passing{touching.at(3), vecCross(zAxis, obtuse)};
+  // It starts in line with the end, and moves so that both runs come to lie farther from the other one's end line.
+  const auto turningSharply = [](double degrees, double well, double width, double off) {
+    const XYZ ahead{std::sin(degrees * pi / 180), std::cos(degrees * pi / 180), 0};
+    const XYZ corner = XYZ(2 + well, 0, 0) + asUnitOrZero(XYZ(0, 1, 0) - ahead) * off;
+    const XYZ start = corner + vecCross(zAxis, ahead) * (width / 2);
+    return straightRun(start, start + ahead * 9, width);
+  };
   const XYZ slight{std::sin(10 * pi / 180), std::cos(10 * pi / 180), 0};
   const PlanRay bending{XYZ(2, 0, 0) + vecCross(zAxis, slight) * 2, slight};
   const XYZ opening{std::sin(0.2 * pi / 180), -std::cos(0.2 * pi / 180), 0};
@@ -223,6 +230,8 @@ TEST(LandingCurves, RunsThatAreOffByAHair) {
           {"back a little askew, in line with the end", arriving(), straightRun(inLine.at(off), inLine.at(9), 4)},
           {"back aslant, both as far", arriving(), straightRun(slanted.at(off), slanted.at(9), 4)},
           {"touching, by little more than a right angle", arriving(), straightRun(touching.at(off), touching.at(9), 4)},
+          {"touching, at a sharp turn", arriving(), turningSharply(120, 0, 4, 1.6 * off)},
+          {"as much wider as it lies aside, at a sharp turn", arriving(), turningSharply(165, 2, 6, 1.6 * off)},
           {"ahead of the corner, by little more than a right angle", arriving(),
            straightRun(passing.at(off), passing.at(off) + obtuse * 6, 4)},
           {"touching, at a slight turn", arriving(), straightRun(bending.at(1.8 * off), bending.at(9), 4)},
