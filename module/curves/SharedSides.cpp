@@ -129,6 +129,37 @@ bool bendBesideCorners(const Sides& sides, CurveLoop& outline) {
   return isBent;
 }
 
+// The way of a round side that begins where the line does, at that end, and leads the same way but for a hair.
+std::optional<XYZ> findRoundWayBeside(const GLine& line, int end, const Sides& sides) {
+  const XYZ along = line.getEnd(1 - end) - line.getEnd(end);
+  for (const Owner<GCurve>& side : sides)
+    for (const int start : {0, 1}) {
+      if (!as<GArc>(side.get()) || vecDist(side->getEnd(start), line.getEnd(end)) > almostZero) continue;
+      const XYZ way = side->unitTangent(start, true) * (start ? -1 : 1);
+      if (findDrawnSense(along, way, vecLength(along)) > 0) return way;
+    }
+  return {};
+}
+
+// A line that leaves a round side a hair askew would cross it once more, next to their corner. So one whose other end
+// is free touches it there.
+void touchRoundSides(const Sides& sides, CurveLoop& outline) {
+  for (int i = 0; i < outline.numCurves(); ++i)
+    for (const int end : {0, 1}) {
+      GCurve &curve = *outline.getCurve(i), &next = curveAt(outline, end ? i + outline.numCurves() - 1 : i + 1);
+      const std::optional<XYZ> way =
+          as<GLine>(&curve) ? findRoundWayBeside(*as<GLine>(&curve), end, sides) : std::nullopt;
+      const XYZ free = curve.getEnd(1 - end);
+      const auto isThere = [&](const Owner<GCurve>& side) {
+        return side->closestPoint(free, true).distance < almostZero;
+      };
+      if (!way || !isArcOrLine(next) || std::ranges::any_of(sides, isThere)) continue;
+      const XYZ place = curve.getEnd(end) + *way * vecDist(free, curve.getEnd(end));
+      bendEnd(curve, 1 - end, place);
+      bendEnd(next, end, place);
+    }
+}
+
 }  // namespace
 
 void SharedSides::add(const GCurve& side) {
@@ -178,6 +209,7 @@ void SharedSides::join(CurveLoop& outline, double nearness) {
   if (outline.isEmpty()) return;
   giveTo(outline, nearness);
   if (bendBesideCorners(copyBeside(outline), outline)) giveTo(outline);  // up to there another side may run along it
+  touchRoundSides(copyBeside(outline), outline);
   add(outline);
 }
 

@@ -128,6 +128,25 @@ TEST(SharedSides, ACornerOfAnArcStaysOnItsCircle) {
   for (const XYZ& end : step.last()->getEnds()) EXPECT_NEAR(vecLength2d(end), 5, 1e-12);
 }
 
+// A flight goes straight on below its round landing, whose arc was drawn through rounded points.
+TEST(SharedSides, ALineMeetsARoundSideOnlyWhereItLeavesIt) {
+  const Owner<GArc> side = GArc::create3PntArc({0, 0, 0}, {6, 1.6077, 0}, {10.3923, 6, 0});
+  const XYZ way = side->unitTangent(0, true), across = vecCross(zAxis, way);
+  for (const double hair : {-0.0005, 0.0005})
+    for (const bool isFlipped : {false, true}) {
+      CurveLoop flight = closedPolyline({{0, 0, 4}, atHeight(way + across * hair, 4), {1, -3, 4}, {0, -3, 4}});
+      if (isFlipped) flight.flip();
+      SharedSides sides;
+      sides.add(*side);
+      sides.join(flight);
+      const GCurve& line = *(isFlipped ? flight.last() : flight.first());
+      EXPECT_LT(vecLength(vecCross(line.unitTangent(0, true), way)), 1e-12) << show(flight);
+      EXPECT_EQ(flight.numCurves(), 4) << show(flight);
+      for (int i = 0; i < 4; ++i)
+        EXPECT_LT(vecDist(flight.getCurve(i)->getEnd(1), flight.getCurve((i + 1) % 4)->getEnd(0)), 1e-12);
+    }
+}
+
 // A riser a little askew begins along the side of the flight below. Its other end has nothing to do with that,
 // whichever way the outline runs.
 TEST(SharedSides, AFarCornerStaysWhereItIs) {
