@@ -3,8 +3,10 @@
 #include "Orbisk/Face.h"
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Checks.h"
+#include "curves/CurveArrays.h"
 #include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
+#include "railing/railpath/RailPathLoops.h"
 #include "sweep/ProfileSweep.h"
 
 RUNTIME_CLASS_IMPL(RailingSweepPath, 1, makeADDEntry("m_segments", &Self::m_segments))
@@ -234,6 +236,27 @@ void RailingSweepPath::collectProjectedCurveLoops(OwnerArr<CurveLoop>* loops, bo
   }
 }
 
+namespace {
+// Where a line bends so close to its cut end that there is no room for the mitre, it bends earlier, and less.
+void makeRoomForLastBend(OwnerArr<CurveLoop>& loops, int index, int end, StairsSweepInfo& info) {
+  OwnerArr<GCurve>& curves = loops[index]->getCurveArray();
+  const int count = loops.count(), last = end ? curves.count() - 1 : 0;
+  if (curves.count() < 2) return;
+  auto *outer = as<GLine>(curves[last].get()), *inner = as<GLine>(curves[end ? last - 1 : 1].get());
+  if (!outer || !inner) return;
+  Owner<CurveLoop> cut = loops[index]->copy();
+  const CurveLoop* neighbour = loops[(index + (end ? 1 : count - 1)) % count].get();
+  info.getProperStartEndTrimPlane({end, *cut, true, neighbour, true, count, index});
+  const ProfileBounds profile = info.getProfileBnds();
+  const Arr<int> usedUp =
+      StairsRailingGeometryUtils::findCurvesConsumedByJoins(pointersTo(cut->getCurveArray()), profile);
+  if (!std::ranges::count(usedUp, last)) return;
+  const double earlier = std::min(2 * profile.size() / inner->approxLength(), 0.5);
+  inner->setEnd(end, inner->evaluate(end ? 1 - earlier : earlier, true));
+  outer->setEnd(1 - end, inner->getEnd(end));
+}
+}  // namespace
+
 Err RailingSweepPath::makeSweep() {
   OwnerArr<CurveLoop> loops;
   collectProjectedCurveLoops(&loops, false);
@@ -243,5 +266,7 @@ Err RailingSweepPath::makeSweep() {
     loop->trimCurvesToNbrs({.joinWhatCannotMeet = true}, nullptr, false);
     for (Owner<GCurve>& curve : loop->getCurveArray()) curve->setId(id++);
   }
+  for (int i = 0; i < loops.count(); ++i)
+    for (const int end : {0, 1}) makeRoomForLastBend(loops, i, end, *m_sweepInfo);
   return StairsRailingGeometryUtils::sweepProfileAlongPath({*m_sweepInfo}, loops, m_sweepInfo->getTargetGeometry());
 }

@@ -212,31 +212,44 @@ TEST(RailingSweepPath, AnOffsetCopyOfARingMeetsAtAllCorners) {
   }
 }
 
-// As in the point to which the treads of a winder taper.
-TEST(RailingSweepPath, ARailGoesUprightWhereItsSegmentJumps) {
+// The length that a square rail along the segment has by its volume.
+double measureRail(Owner<RailingSweepSegment> segment) {
   constexpr double size = 0.1;
   struct SquareRail : PlainInfo {
     Geometry& target;
     explicit SquareRail(Geometry& geometry) : target(geometry) {}
     Owner<StairsSweepInfo> clone() const override { return makeOwner<SquareRail>(*this); }
     Geometry* getTargetGeometry() const override { return &target; }
+    void onSweepCreated(int, int, bool) override { ADD_FAILURE() << "swept curve by curve"; }
     Owner<CurveLoop> getProfileLoop(int, Geometry*) const override {
       return StairsRailingGeometryUtils::makeRectangularProfileLoop(size, size);
     }
   };
+  Geometry solid;
+  RailingSweepPath path(makeOwner<SquareRail>(solid));
+  path.appendSweepSegment(std::move(segment));
+  EXPECT_EQ(path.makeSweep(), ErrCode::ok);
+  double volume = 0;
+  solid.computeVolume(volume);
+  return volume / (size * size);
+}
+
+// As in the point to which the treads of a winder taper.
+TEST(RailingSweepPath, ARailGoesUprightWhereItsSegmentJumps) {
   for (const double jump : {3., -3.})
     for (const double slope : {0., 0.75}) {
       const XYZ start, foot(4, 0, 4 * slope), top = foot + zAxis * jump, end(8, 0, top.z + 4 * slope);
       auto segment = segmentThrough({start, foot}, 1);
       segment->acquireOneSegmentProjectionData(makeOwner<RailingSweepSegment::Piece>(makeOwner<GLine>(top, end)));
-      Geometry solid;
-      RailingSweepPath path(makeOwner<SquareRail>(solid));
-      path.appendSweepSegment(std::move(segment));
-      ASSERT_EQ(path.makeSweep(), ErrCode::ok);
-      double volume = 0;
-      solid.computeVolume(volume);
-      EXPECT_NEAR(volume / (size * size), 8 * std::hypot(1, slope) + std::abs(jump), 1e-6) << jump << ", " << slope;
+      EXPECT_NEAR(measureRail(std::move(segment)), 8 * std::hypot(1, slope) + std::abs(jump), 1e-6)
+          << jump << ", " << slope;
     }
+}
+
+// Across the narrow well of a winder it is steep, and level for less than a mitre at the next rail.
+TEST(RailingSweepPath, ARailStaysWholeWhereItBendsCloseToItsEnd) {
+  EXPECT_GT(measureRail(segmentThrough({{0, 0, 0}, {1, 0, 2.5}, {1.05, 0, 2.5}})), 2.5);
+  EXPECT_GT(measureRail(segmentThrough({{0, 0, 2.5}, {0.05, 0, 2.5}, {1.05, 0, 0}})), 2.5);
 }
 
 }  // namespace
