@@ -11,7 +11,6 @@
 #include <BRepLib.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
-#include <Geom_BSplineSurface.hxx>
 #include <Geom_Plane.hxx>
 #include <Message_Report.hxx>
 #include <NCollection_DataMap.hxx>
@@ -128,12 +127,6 @@ void appendSolids(const TopoDS_Shape& shape, TopTools_ListOfShape& list) {
   for (TopExp_Explorer solid(shape, TopAbs_SOLID); solid.More(); solid.Next()) list.Append(solid.Current());
 }
 
-bool hasScrewFace(const SolidShape& shape) {
-  for (int i = 0; i < shape.numFaces(); ++i)
-    if (BRep_Tool::Surface(shape.face(i))->IsKind(STANDARD_TYPE(Geom_BSplineSurface))) return true;
-  return false;
-}
-
 Outline boxOfAll(const std::vector<SolidShapePtr>& shapes) {
   Outline box;
   for (const SolidShapePtr& shape : shapes) box.grow(shape->roughBox());
@@ -190,12 +183,11 @@ bool hasDoubts(const BRepAlgoAPI_BooleanOperation& operation) {
 constexpr BOPAlgo_Operation kernelKinds[] = {BOPAlgo_FUSE, BOPAlgo_CUT, BOPAlgo_COMMON};
 
 void run(BRepAlgoAPI_BooleanOperation& operation, const TopTools_ListOfShape& objects,
-         const TopTools_ListOfShape& tools, BooleanKind kind, double tolerance, bool isHeavy) {
+         const TopTools_ListOfShape& tools, BooleanKind kind, double tolerance) {
   operation.SetArguments(objects);
   operation.SetTools(tools);
   operation.SetOperation(kernelKinds[static_cast<int>(kind)]);
   operation.SetNonDestructive(true);  // for the next attempt, and for those who share the operands
-  operation.SetRunParallel(isHeavy);
   if (tolerance > 0) operation.SetFuzzyValue(tolerance);
   operation.Build();
 }
@@ -205,7 +197,7 @@ bool isComplete(const SolidShape& result, const TopTools_ListOfShape& objects, c
                 BooleanKind otherKind, double tolerance, const std::vector<SolidShapePtr>& whole) {
   constexpr double leastShare = 1e-4;
   BRepAlgoAPI_BooleanOperation other;
-  run(other, objects, tools, otherKind, tolerance, false);
+  run(other, objects, tools, otherKind, tolerance);
   if (other.HasErrors() || !isValidShape(result)) return false;
   double before = 0;
   for (const SolidShapePtr& shape : whole) before += volumeOf(*shape).value_or(0);
@@ -234,7 +226,6 @@ std::optional<DerivedShape> combineByKernel(const std::vector<SolidShapePtr>& fi
       operands.push_back(withoutHairs(shape));
       appendSolids(operands.back().used, operands.size() <= first.size() ? objects : tools);
     }
-    const bool isHeavy = std::any_of(all.begin(), all.end(), [](const auto& shape) { return hasScrewFace(*shape); });
     const bool mustMeet = kind == BooleanKind::Common && boxOfAll(first).intersects(boxOfAll(second), -vertexTolerance);
     // Such bodies come here only when their sides nearly fall together. Then the kernel may lose a part without a word;
     // of unions that is checked in any case.
@@ -242,7 +233,7 @@ std::optional<DerivedShape> combineByKernel(const std::vector<SolidShapePtr>& fi
     std::optional<DerivedShape> secondBest;  // the kernel doubts it
     for (const double tolerance : {0., coarseTolerance}) {
       BRepAlgoAPI_BooleanOperation operation;
-      run(operation, objects, tools, kind, tolerance, isHeavy);
+      run(operation, objects, tools, kind, tolerance);
       if (operation.HasErrors()) continue;
       DerivedShape result = derive(operation, operation.Shape(), operands, withEdges);
       const bool isDoubtful = hasDoubts(operation);
