@@ -230,7 +230,8 @@ Err ComponentTreads::describeTreads(Arr<TreadRecord>& treads) const {
 // treads, and the slab of a landing as high over that.
 double ComponentTreads::getRoomBelow(int index) const {
   const auto* run = as<StairsRun>(&m_component);
-  const double angle = run && run->isSpiralRun() ? run->getSpiralRunCell()->getAnglePerTread() : 0;
+  const GCylindricalHelix* path = run && run->isSpiralRun() ? run->getSpiralRunCell()->getBaseHelix() : nullptr;
+  const double angle = path ? path->getEndParams().length() / run->getActualNumberOfTreads() : 0;
   const bool isOverLanding =
       angle * (index + 1) > pi && m_component.hasMonolithicSupport() && m_previous && m_previous->isLanding();
   const double treadsPerTurn = angle * m_numTreads > twoPi ? twoPi / angle : HUGE_VAL;

@@ -78,7 +78,13 @@ TEST_F(SpiralRunTest, RefusesWhatGivesNoSpiral) {
   StairsRun& run = addSpiral(2, pi);
   const std::string made = storedForm(document);
   EXPECT_EQ(refusalOf([&] { run.setActualRunWidth(4); }), AscendraFailures::ArcRunWidthTooLongFailure);
-  EXPECT_EQ(refusalOf([&] { stairs->setActualTreadDepth(4.1); }), AscendraFailures::TreadDepthTooBigFailure);
+  EXPECT_EQ(refusalOf([&] {
+              const std::size_t numRisers = riserEndsOf(run).size();
+              stairs->setActualTreadDepth(4.1);
+              document.regenerate();
+              EXPECT_EQ(riserEndsOf(run).size(), numRisers);  // they stay with the path, which fits no such treads
+            }),
+            AscendraFailures::TreadDepthTooBigFailure);
   EXPECT_EQ(refusalOf([&] { stairs->setActualTreadDepth(1e-10); }),
             AscendraFailures::StairsCommonRunGenerateLayoutFailure);
   EXPECT_THROW(run.setActualRunWidthForAPI(4), ArgumentOutOfRangeException);

@@ -77,6 +77,10 @@ Err StairsSpiralRunCell::generateLayoutOrGetParents(Arr<Atom>* parents) {
   if (!isValidRunWidth(run.getActualRunWidth()))
     return postFailure(run, AscendraFailures::ArcRunWidthTooLongFailure), ErrCode::ok;
   const double anglePerTread = getAnglePerTread();
+  // The path was not fitted to treads that are deeper than its circle, so its risers stay too.
+  if (run.getActualTreadDepth() > 2 * helix->getRadius() &&
+      !doublesAlmostEqual(helix->getEndParams().length(), run.getActualNumberOfTreads() * anglePerTread))
+    return ErrCode::ok;
   // Treads without depth cannot be laid out; the risers that were there would be stale.
   if (anglePerTread <= almostZero ||
       generateSpiralLayout(*getCentreLine(), helix->getEndParams(), anglePerTread, run.getActualRunWidth(),
