@@ -220,6 +220,7 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1990000342, "ramp walk", "widths", 446},       // a rail lies a hair beside a flight that was made wider
       {1878000028, "older walk", "back", 661},        // the sides of a flight do not begin opposite each other
       {1190001167, "on stringers", "back", 12},       // the mark goes on along the end of a rail
+      {720000032, "older walk", "back", 423},         // the rails of two flights that touch lie just their width apart
       {1951100037, "older L", "day", 471},            // a stringer turns straight back beside the next flight
       {2005000070, "mixed flights", "drawn", 635},    // a baluster stands 1.6 mm behind a bend of its rail
       {1997001821, "spiral", "railings", 353},        // the next turn lies only 5.6 feet above

@@ -313,8 +313,9 @@ CornerJoin RailingSweepInfo::getCornerJoinType(CornerJoinPosition position, cons
   // Where it climbs, the profile's y runs along the path, and its middle is to stand over the joint. Inside a loop the
   // line must still meet both neighbours, which may go straight on but for a hair.
   const bool climbs = std::abs(to.z - from.z) > vertexTolerance;
-  // Over a jog within the thickness of the rail it stands upright: leaning, it would reach far above and below.
-  if (climbs && standsAlone && vecLength2d(to - from) < m_bounds.width()) to = atHeight(from, to.z);
+  // Over a jog within the thickness of the rail it stands upright: leaning, it would reach far above and below. Two
+  // flights that touch have their rails just so far apart.
+  if (climbs && standsAlone && vecLength2d(to - from) < m_bounds.width() + drawingTolerance) to = atHeight(from, to.z);
   auto line = makeOwner<GLine>(from, to);
   if (climbs && (standsAlone || (as<GLine>(&first) && as<GLine>(&second)))) {
     const double shift = (m_bounds.minY + m_bounds.maxY) / (to.z > from.z ? 2 : -2);
