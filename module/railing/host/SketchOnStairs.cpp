@@ -145,7 +145,7 @@ bool SketchOnStairs::touch(const Arr<const GCurve*>& curves, const Stretch& from
 
 // The steps at the corner of their flight lie between them.
 bool SketchOnStairs::runBesideCorner(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) {
-  return from.isBeside && to.isBeside && from.component == to.component && touch(curves, from, to);
+  return from.aside && to.aside && from.component == to.component && touch(curves, from, to);
 }
 
 // It goes on at the height to which the walk has come, or over winders that are too narrow there for a stay. Where the
@@ -175,20 +175,20 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findAllStretches(const Arr<
   const OwnerArr<GCurve> wholes = prolongAlongSides(curves, pointersTo(sides));
   std::vector<Stretch> stretches;
   // Beside the stairs only where the curve last lay. Answers the length that lies there.
-  const auto add = [&](std::size_t i, const GCurve& whole, bool isBeside) {
+  const auto add = [&](std::size_t i, const GCurve& whole, std::optional<double> aside) {
     double atHome = 0;
     for (ElementId id : m_stairs.getStairsRunsAndLandings())
       if (const Component* component = getComponent(id))
         for (Stretch& stretch : findStretches(*component, *curves[i], whole, i)) {
           if (!stand.home.empty() && !stand.knowsMiddle) stretch.atHome = measureAt(stretch.line, stand.home[i]);
           atHome += stretch.atHome;
-          stretch.isBeside = isBeside;
-          if (!isBeside || stretch.atHome > 0) stretches.push_back(std::move(stretch));
+          stretch.aside = aside;
+          if (!aside || stretch.atHome > 0) stretches.push_back(std::move(stretch));
         }
     return atHome;
   };
   for (std::size_t i = 0; i < curves.size(); ++i) {
-    const double atHome = add(i, *wholes[i], false);
+    const double atHome = add(i, *wholes[i], {});
     if (stand.home.empty() || stand.home[i].length() < m_riserHeight ||
         atHome > curves[i]->getEndParams().length() - drawingTolerance)
       continue;
@@ -197,7 +197,8 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findAllStretches(const Arr<
       if (!onSide) continue;
       Arr<const GCurve*> moved = curves;
       moved[i] = onSide.get();
-      add(i, *prolongAlongSides(moved, pointersTo(sides))[i], true);
+      const double aside = vecDist(curves[i]->evaluate(0.5, true), onSide->evaluate(0.5, true));
+      add(i, *prolongAlongSides(moved, pointersTo(sides))[i], aside);
     }
   }
   // The lower one comes first, whatever was drawn first: along a riser lie two.
@@ -244,8 +245,10 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
     const Stretch& to = stretches[last];
     const HeightKnot &start = to.line.front(), &end = to.line.back();
     // More flights may lie at the heights of a former sketch than those that it followed. So it counts how little of
-    // the new one lies elsewhere, not how much of it lies there.
-    const double atHome = stand.isDrawnAnew ? (to.isBeside ? 0 : to.atHome) - (end.param - start.param) : to.atHome;
+    // the new one lies elsewhere, not how much of it lies there. In a well it lies beside the nearer flight.
+    const double atHome = !stand.isDrawnAnew ? to.atHome
+                          : to.aside         ? -(end.param - start.param) * (1 + *to.aside / besideFlight)
+                                             : to.atHome - (end.param - start.param);
     const Walk alone{.last = last,
                      .first = to.component,
                      .onHost = to.component == host ? end.param - start.param : !host,

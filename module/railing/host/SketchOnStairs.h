@@ -54,9 +54,9 @@ class SketchOnStairs {
     std::size_t curve;
     const Component* component;
     HeightLine line;
-    double atHome = 0;               // the length at the heights at which the curve last lay
-    bool isBeside = false;           // the curve itself lies off the component
-    std::array<int, 2> treads = {};  // at its ends
+    double atHome = 0;                 // the length at the heights at which the curve last lay
+    std::optional<double> aside = {};  // how far the curve itself lies off the component, when it does
+    std::array<int, 2> treads = {};    // at its ends
     // Where it ends at the first riser of a run: the height that this rises from.
     std::array<std::optional<double>, 2> foot = {};
     std::array<bool, 2> goesOn = {};  // over the same component, on the curve before or behind it

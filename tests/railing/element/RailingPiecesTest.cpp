@@ -2,6 +2,7 @@
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/MoveElements.h"
 #include "Velkin/SplitHelper.h"
+#include "curves/CurveLoopUtils.h"
 #include "fixtures/Railings.h"
 #include "fixtures/ShapedRuns.h"
 #include "railing/rail/ContinuousRail.h"
@@ -463,6 +464,28 @@ TEST_P(RedrawnRailings, ClimbOnBesideAFlightThatMoves) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Plans, RedrawnRailings, testing::Values(Plan::Winder, Plan::Spiral));
+
+class RailingsBesideAWell : public RailingPieces, public testing::WithParamInterface<Plan> {};
+
+// Both flights lie within reach of either line in it.
+TEST_P(RailingsBesideAWell, ClimbBesideTheNearerFlightWhenTheyAreDrawnAnew) {
+  build(GetParam());
+  for (const BaseRailing* railing : document.all<BaseRailing>()) {
+    const ElementId id = railing->getId();
+    const double top = railOf(id).back()->getEnd(1).z;
+    for (const double aside : {-0.25, 0.25}) {
+      change([&] {
+        CurveLoop path;
+        for (Owner<GCurve>& curve : railing->getPath()) path.append(std::move(curve));
+        document.get<BaseRailing>(id)->setPath(StairsGRepUtils::offsetCurveLoop(path, aside, zAxis).get());
+      });
+      EXPECT_NEAR(railOf(id).back()->getEnd(1).z, top, 0.2) << aside;
+      document.undo();
+    }
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(Plans, RailingsBesideAWell, testing::Values(Plan::Winder, Plan::BackAgain));
 
 // The path between flights without a well comes back along itself, where it fits either way.
 TEST_F(RailingPieces, AndDrawnOnesStayOnTheirFlightWhenThatIsDrawnAgain) {
