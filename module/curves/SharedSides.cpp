@@ -193,10 +193,13 @@ void SharedSides::giveTo(CurveLoop& outline, double nearness) const {
   for (std::size_t i = 0; i < corners.size(); ++i) {
     const GCurve* after = outline.getCurve(static_cast<int>(i));
     const auto meeting = findDrawnCorner(*before, *after, corners[i]);
-    const bool isBeside = meeting && vecDist(meeting->point, corners[i]) < 2 * nearness;
+    const bool areLines = as<GLine>(before) && as<GLine>(after);
+    // An arc does not follow a neighbour that moved farther than a vertex.
+    const double reach = 2 * (areLines ? nearness : vertexTolerance);
+    const bool isBeside = meeting && vecDist(meeting->point, corners[i]) < reach;
     const XYZ corner = isBeside ? meeting->point : meeting ? corners[i] : after->getEnd(0);
     // An arc that were bent to a side next to it would leave the circle that it shares with others.
-    const bool isOnArc = isBeside && !(as<GLine>(before) && as<GLine>(after));
+    const bool isOnArc = isBeside && !areLines;
     // A shared corner is looked for where the own one was drawn, for nearly parallel sides may meet away from it.
     corners[i] =
         findEndAt(corners[i], nearness).value_or(isOnArc ? findEndAt(corner).value_or(corner) : findPlaceFor(corner));

@@ -90,6 +90,17 @@ TEST(RiserRecognition, TheLandingEndsOnTheRiserAcrossAHair) {
       EXPECT_LT(side.closestPoint(end, true).distance, almostZero) << i;
 }
 
+TEST(RiserRecognition, ARoundEdgeEndsWhereItWasDrawnTo) {
+  const XYZ corner(4, 0, 0), across(4, 2, 0);
+  CurveLoop outline = polyline({across, {0, 2, 0}, {0, 0, 0}, corner});
+  outline.append(GArc::create3PntArc(corner, {4.2, 1, 0}, across));
+  outline.updateOpenStatus();
+  const SplitLandingBoundary result =
+      splitLandingBoundary(outline, all(riser(lower, {1, -0.004, 0}, {3, -0.004, 0})), false,
+                           [](const GCurve& curve, int) { return curve.getId(); });
+  EXPECT_LT(vecDist(result.boundary->last()->getEnd(0), corner), almostZero);
+}
+
 TEST(RiserRecognition, TouchingInOnePointIsNoRiser) {
   EXPECT_EQ(split(rectangle(), all(riser(lower, {0, 0, 0}, {0, -3, 0}))), "1 2 3 4");
 }
