@@ -53,14 +53,19 @@ Arr<CurveElem*> replaceCurves(Stairs_Legacy& stairs, const Arr<CurveElem*>& line
   return kept;
 }
 
-// Runs that shared a corner may have drawn apart.
-void leaveJointsThatCameApart(const Arr<CurveElem*>& lines) {
+// Runs that shared a corner may have drawn apart. Between two lines that are laid out a short one has room then; others
+// may have been drawn to miss each other by a hair.
+void leaveJointsThatCameApart(const Arr<CurveElem*>& lines, const std::vector<Arr<CurveElem*>>& chains) {
+  const auto isLaidOut = [&](const CurveElem* line) {
+    return std::ranges::any_of(chains, [&](const auto& chain) { return std::ranges::count(chain, line) > 0; });
+  };
   for (CurveElem* line : lines)
     for (const int end : {0, 1})
       for (const EndInfo& joined : Arr<EndInfo>(line->getCurveDriver()->getElemsAtControlJoin(end)))
         if (auto* other = line->getOther<CurveElem>(joined.id);
             other && joined.end != EndInfo::inside &&
-            vecDist(other->getGeomCurve()->getEnd(joined.end), line->getGeomCurve()->getEnd(end)) > shortCurveTolerance)
+            vecDist(other->getGeomCurve()->getEnd(joined.end), line->getGeomCurve()->getEnd(end)) >
+                (isLaidOut(line) && isLaidOut(other) ? shortCurveTolerance : drawingTolerance))
           other->detachFrom(joined.end, *line, end);
 }
 
@@ -118,7 +123,7 @@ void layOut(Stairs_Legacy& stairs, const LandingLines& landings) {
   }
   Arr<CurveElem*> edges = stairs.getSketchLines(StairsCurveData::Boundary);
   for (CurveElem* riser : stairs.getSketchLines(StairsCurveData::Riser)) edges.append(riser);
-  leaveJointsThatCameApart(edges);
+  leaveJointsThatCameApart(edges, chains);
   for (const Arr<CurveElem*>& chain : chains)
     for (int i = 0; i + 1 < chain.count(); ++i) chain[i]->attachToElem(1, *chain[i + 1], 0);
   Arr<ElementId> ids;

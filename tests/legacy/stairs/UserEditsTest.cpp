@@ -715,6 +715,33 @@ TEST(FlightsWithoutAWell, OneMayBeMovedByAnyDistance) {
     }
 }
 
+// Where points were rounded, a landing misses its flight by a hair.
+TEST(FlightMovedByHand, LeavesOtherLinesJoined) {
+  Site site;
+  site.sketch().run(GLine({0, 0, 0}, {2, 0, 0}));
+  site.sketch().run(GLine({4.5, 1.5, 0}, {4.5, 3.5, 0}));
+  site.sketch().run(GLine({2, 6, 0}, {0, 6, 0}));
+  site.finish();
+  const Arr<CurveElem*> lines = site.stairs().getSketchLines();
+  const auto lineAt = [&](const XYZ& middle) {
+    return *std::ranges::find_if(lines, [&](const CurveElem* line) {
+      return vecAlmostEqual(line->getGeomCurve()->evaluate(0.5, true), middle);
+    });
+  };
+  CurveElem &landing = *lineAt({2.5, 4.5, 0}), &side = *lineAt({1, 4.5, 0});
+  ElementIdSet all;
+  for (const CurveElem* line : lines) all.insert(line->getId());
+  site.stairs().getSketch()->startEditing();
+  landing.getCurveDriverForWrite()->setCurve(makeOwner<GLine>(XYZ(3, 4.5, 0), XYZ(2.004, 4.5, 0)),
+                                             MovePickPredicate(all));
+  site.finish();
+  site.stairs().getSketch()->startEditing();
+  ASSERT_EQ(transformElements(site.document, {site.stairs().getOneRunId(0)}, {.origin = {0, -0.1, 0}}), ErrCode::ok);
+  EXPECT_NEAR(vecDist(landing.getGeomCurve()->getEnd(1), side.getGeomCurve()->getEnd(0)), 0.004, 1e-9);
+  EXPECT_TRUE(landing.getCurveDriver()->isAttachedAtEndToOtherControl(1, side.getId(), 0));
+  site.finish();
+}
+
 TEST(FlightsWithoutAWell, StandAsBeforeAfterAnotherWidth) {
   Site site;
   site.sketch().run(GLine({0, 0, 0}, {4, 0, 0}));
