@@ -112,7 +112,7 @@ void RailEditsInPlace::giveSupportsTo(ContinuousRail& rail) const {
   const std::optional<RailSupportPath> path = RailSupportPath::of(rail);
   crs::Set<int> taken;
   for (const Support& edited : m_supports) {
-    const XYZ& standsAt = edited.place ? edited.place->origin : edited.laidOutAt;
+    const Trf standsAt = edited.place.value_or(Trf{.origin = edited.laidOutAt});
     if (edited.rail != rail.getRailPos() || !path || !path->findShareOfSupport(standsAt)) continue;
     const int position = findNearestLaidOutSupport(rail, edited.laidOutAt, taken);
     if (position < 0) continue;

@@ -77,7 +77,7 @@ void ContinuousRail::resetSupportPosition() {
 bool ContinuousRail::computeSupportRelativeOffset(const FamilyInstance* support, double* offset) const {
   checks(FUNCTION_ID).notNull(support, "Support").notNull(offset, "Offset").reset(offset);
   const std::optional<RailSupportPath> path = RailSupportPath::of(*this);
-  const std::optional<double> share = path ? path->findShareOfSupport(support->getInstanceOrigin()) : std::nullopt;
+  const std::optional<double> share = path ? path->findShareOfSupport(support->getTrf()) : std::nullopt;
   *offset = share.value_or(0);
   return share.has_value();
 }

@@ -246,6 +246,22 @@ TEST_F(RailSupportTest, UnlockingTurnsNoneInACorner) {
   }
 }
 
+// Dragged past a corner it stops there. While the path is longer it stands on the other side.
+TEST_F(RailSupportTest, OneInACornerComesBackToItsSide) {
+  useHandRail(document, HandRailPosition::Right, {.spacing = 2, .layout = Layout::FixedDistance});
+  railing = &add(polyline({{0, 0, 0}, {5, 0, 0}, {5, 5, 0}}));
+  setLocked(1, false);
+  ASSERT_FALSE(transformElements(document, {support(1).getId()}, {.origin = {8, 0, 0}}));
+  regenerate();
+  const XYZ before = support(1).getTrf().x;
+  for (const double end : {8., 5.}) {
+    const CurveLoop path = polyline({{0, 0, 0}, {5, 0, 0}, {5, end, 0}});
+    railing->setPath(&path);
+    regenerate();
+    EXPECT_EQ(vecAlmostEqual(support(1).getTrf().x, before), end == 5) << end;
+  }
+}
+
 TEST_F(RailSupportTest, CopiesAndPiecesOfASplitKeepThemWhereTheUserLeftThem) {
   addTenFeet({.spacing = 2, .layout = Layout::FixedDistance});
   setLocked(1, false);

@@ -11,7 +11,6 @@
 #include "railing/rail/RailPathCurveData.h"
 #include "railing/rail/RailPathOfRailing.h"
 #include "railing/rail/RailPathQueries.h"
-#include "railing/railpath/RailJoint.h"
 #include "sweep/ProfileLoops.h"
 #include "sweep/SweepCurves.h"
 
@@ -134,16 +133,18 @@ PolycurveParam RailSupportPath::findPositionNearSupport(const XYZ& origin) const
   return nearest;
 }
 
-std::optional<double> RailSupportPath::findShareOfSupport(const XYZ& origin) const {
+std::optional<double> RailSupportPath::findShareOfSupport(const Trf& support) const {
   constexpr double onPath = 1e-6;  // feet
-  const PolycurveParam position = findPositionNearSupport(origin);
-  if (vecDist(getSupportOrigin(position), origin) > onPath) return {};
+  const PolycurveParam nearest = findPositionNearSupport(support.origin);
+  if (vecDist(getSupportOrigin(nearest), support.origin) > onPath) return {};
+  const PolycurveParam position = findSideOfJoint(nearest, support);
   const auto curve = m_curves.begin() + position.curveIndex;
   double length = (*curve)->exactLengthSlowlyComputed((*curve)->getEndParam(0), position.param);
   for (auto before = m_curves.begin(); before != curve; ++before) length += (*before)->exactLengthSlowlyComputed();
-  // Both sides of a gap lie equally far along the path. A hair tells the one behind it.
-  const bool isStart = std::abs(position.param - (*curve)->getEndParam(0)) < almostZero;
-  if (isStart && curve != m_curves.begin() && !RailJoint(**std::prev(curve), **curve).meets()) length += onPath;
+  // Both sides of a joint lie equally far along the path. A hair tells them apart.
+  const auto standsAtEnd = [&](int end) { return std::abs(position.param - (*curve)->getEndParam(end)) < almostZero; };
+  if (standsAtEnd(0) && curve != m_curves.begin()) length += onPath;
+  if (standsAtEnd(1) && std::next(curve) != m_curves.end()) length -= onPath;
   return m_length > almostZero ? length / m_length : 0;
 }
 

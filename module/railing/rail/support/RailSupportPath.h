@@ -19,7 +19,7 @@ class RailSupportPath {
   // At a joint, on the curve from which a support of that frame hangs.
   PolycurveParam findSideOfJoint(const PolycurveParam& position, const Trf& former) const;
   PolycurveParam findPositionNearSupport(const XYZ& origin) const;
-  std::optional<double> findShareOfSupport(const XYZ& origin) const;  // none for one beside the path
+  std::optional<double> findShareOfSupport(const Trf& support) const;  // none for one beside the path
 
  private:
   explicit RailSupportPath(const ContinuousRail& rail) : m_rail(&rail) {}
