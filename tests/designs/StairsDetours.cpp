@@ -122,7 +122,11 @@ MaybeChange dragEnd(const Situation& situation) {
   const auto* run = findPart<StairsRun>(situation.document, atTop);
   if (!run || !run->isStraightRun()) return {};
   const XYZ ahead = findWayUp(design, atTop ? design.flights.back() : design.flights.front());
-  return shift(ahead * run->getActualTreadDepth(), [id = run->getId()](ADocument& document, const Trf& by) {
+  // A longer flight would take a riser from the next one, and a winder may have none to spare.
+  const auto isWinder = [](const StairsRun* each) { return each->isWinderRun(); };
+  const bool becomesShorter = atTop && std::ranges::any_of(situation.document.all<StairsRun>(), isWinder);
+  const XYZ way = ahead * run->getActualTreadDepth() * (becomesShorter ? -1 : 1);
+  return shift(way, [id = run->getId()](ADocument& document, const Trf& by) {
     const StairsRun& dragged = *document.get<StairsRun>(id);
     Pick arrow(id);
     arrow.pushTag((atTop ? dragged.getBackerRefFace() : dragged.getFronterRefFace())->getTag());
