@@ -173,15 +173,14 @@ MaybeChange dragSideOfFlight(const Situation& situation) {
   return shift(asUnitOrZero(right - left) * 0.1, [=](ADocument& document, const Trf& by) {
     editSketch(document, sketchId, [&](Sketch& sketch) {
       const Owner<GCurve> line = document.get<CurveElem>(side)->getGeomCurve()->copy();
-      const XYZ along = line->unitTangent(0, true);
+      const XYZ along = line->unitTangent(0, true), aside = by.origin - along * vecDot(by.origin, along);
       for (const ElementId riser : findLines(sketch, StairsCurveData::Riser)) {
         auto ends = document.get<CurveElem>(riser)->getGeomCurve()->getEnds();
-        const XYZ across = asUnitOrZero(ends[1] - ends[0]);
         for (XYZ& end : ends)
           if (line->closestPoint(end, false).distance < 1e-3 &&
               std::ranges::none_of(line->getEnds(),
                                    [&](const XYZ& corner) { return vecLength2d(corner - end) < 1e-3; }))
-            end += across * (vecCross2d(by.origin, along) / vecCross2d(across, along));
+            end += aside;
         CDUtil::setLineEnds(*document.get<CurveElem>(riser), ends[0], ends[1]);
       }
       refuseOn(transformElements(document, {side}, by));
