@@ -106,17 +106,16 @@ XYZ findWayBehindRiser(const StairsSupport& support, int end) {
 
 // A block along the path, around the body. It ends before the sides of steps that were moved beyond that of the body.
 Owner<Geometry> makeBlockAround(const Geometry& body, const XYZ& ahead) {
-  const XYZ left = vecCross(zAxis, ahead), margin(drawingTolerance, drawingTolerance, drawingTolerance);
-  Outline box;  // in the directions of the path
-  for (const Edge* edge : body.getAllEdges())
-    for (const XYZ& end : edge->convertToCrv()->getEnds()) box.grow(XYZ(vecDot(end, ahead), vecDot(end, left), end.z));
-  box = {box.getMin() - margin, box.getMax() + margin};
-  const auto corner = [&](int i) {
-    const XYZ at = box.getCorner(i % 4);
-    return ahead * at.x + left * at.y + zAxis * at.z;
-  };
+  const Trf path{ahead, vecCross(zAxis, ahead), zAxis};
+  Trf toPath = path;
+  toPath.invert();
+  const Outline exact = body.computeOwnOutline(toPath);
+  const XYZ margin(drawingTolerance, drawingTolerance, drawingTolerance);
+  const Outline box(exact.getMin() - margin, exact.getMax() + margin);
   CurveLoop plan;
-  for (const int i : {0, 1, 2, 3}) plan.append(makeOwner<GLine>(corner(i), corner(i + 1)));
+  for (const int i : {0, 1, 2, 3})
+    plan.append(
+        makeOwner<GLine>(path.transformPoint(box.getCorner(i)), path.transformPoint(box.getCorner((i + 1) % 4))));
   auto block = makeOwner<Geometry>();
   return block->extrudeCurveLoop(plan, zAxis, box.getMax().z - box.getMin().z, -1, -1, 0, 0, {}, {}) == ErrCode::ok
              ? std::move(block)

@@ -133,6 +133,7 @@ void applySupportOverrides(const ContinuousRail& rail, const RailSupportPath& pa
   for (int i = positions.count() - 1; i >= 0; --i)
     if (const auto own = rail.isSupportEditedByUser(i) ? rail.getRailSupportOverride(i) : std::nullopt) {
       const FamilyInstance* support = rail.getSupportAtSubelementKey(i);
+      // Older documents hold shares that do not tell the side in a corner.
       if (const std::optional<PolycurveParam> place = path.findPositionAt(own->m_dOffset))
         positions[i] = support ? path.findSideOfJoint(*place, support->getTrf()) : *place;
       else
