@@ -192,6 +192,11 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findAllStretches(const Arr<
     if (stand.home.empty() || stand.home[i].length() < m_riserHeight ||
         atHome > curves[i]->getEndParams().length() - drawingTolerance)
       continue;
+    // One that was drawn anew along a side belongs there, and not beside the flight across a narrow well.
+    if (stand.isDrawnAnew && std::ranges::any_of(sides, [&](const Owner<GCurve>& side) {
+          return putOnSide(*curves[i], *side, drawingTolerance) != nullptr;
+        }))
+      continue;
     for (const Owner<GCurve>& side : sides) {
       const Owner<GCurve> onSide = putOnSide(*curves[i], *side, besideFlight);
       if (!onSide) continue;
@@ -306,7 +311,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
   if (best >= 0 && !stand.home.empty() && walks[best].findGap(*known) > storeyApart) {
     double length = 0;
     for (const GCurve* curve : curves) length += curve->getEndParams().length();
-    if (walks[best].length < length / 2 || isNextTo(curves, *known)) best = -1;
+    if (walks[best].length < length / 2 || isNextTo(curves, *known, *stretches[walks[best].last].component)) best = -1;
   }
   std::vector<Stretch> way;
   for (; best >= 0; best = walks[best].before) way.push_back(std::move(stretches[walks[best].last]));
@@ -348,20 +353,29 @@ void SketchOnStairs::leadSlopesOut(std::span<Stretch> way, double curveEnd, bool
 
 // -- Where it last lay
 
-// A middle of a curve lies beside a flight at those heights.
-bool SketchOnStairs::isNextTo(const Arr<const GCurve*>& curves, const Interval& heights) const {
+// A middle of a curve lies beside a flight at those heights. Neither the one on which it lies counts, unless that winds
+// above itself, nor one that only lies across a well from it.
+bool SketchOnStairs::isNextTo(const Arr<const GCurve*>& curves, const Interval& heights, const Component& on) const {
+  const auto findNearest = [](const CurveLoop& path, const XYZ& point) {
+    const auto nearestOn = [&](const auto& line) {
+      return line->closestPoint(atHeight(point, line->getEnd(0).z), false);
+    };
+    return std::ranges::min(path.getCurveArray() | std::views::transform(nearestOn), {}, &CurveNearest::distance);
+  };
+  const auto* own = as<StairsRun>(on.element);
+  const Owner<CurveLoop> ownPath = own ? own->getStairsPath() : nullptr;
   return std::ranges::any_of(m_components, [&](const auto& each) {
     const auto* run = as<StairsRun>(each.second.element);
-    if (!run || run->getMinHeight() > heights.end - m_riserHeight ||
+    if (!run || (run == own && !run->isSpiralRun()) || run->getMinHeight() > heights.end - m_riserHeight ||
         run->getTopElevation() < heights.start + m_riserHeight)
       return false;
     const Owner<CurveLoop> path = run->getStairsPath();
+    const double half = run->getActualRunWidth() / 2;
     return path && std::ranges::any_of(curves, [&](const GCurve* curve) {
              const XYZ middle = curve->evaluate(0.5, true);
-             return std::ranges::any_of(path->getCurveArray(), [&](const auto& line) {
-               return line->closestPoint(atHeight(middle, line->getEnd(0).z), false).distance <
-                      run->getActualRunWidth() / 2 + besideFlight;
-             });
+             if (findNearest(*path, middle).distance >= half + besideFlight) return false;
+             return !ownPath || findNearest(*path, findNearest(*ownPath, middle).point).distance <
+                                    half + own->getActualRunWidth() / 2 - drawingTolerance;
            });
   });
 }

@@ -97,7 +97,7 @@ class SketchOnStairs {
   bool leadsTo(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) const;
   std::vector<Stretch> findAllStretches(const Arr<const GCurve*>& curves, const Stand& stand);
   static bool isCornerBetween(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to);
-  bool isNextTo(const Arr<const GCurve*>& curves, const Interval& heights) const;
+  bool isNextTo(const Arr<const GCurve*>& curves, const Interval& heights, const Component& on) const;
   double measureAt(const HeightLine& line, const Interval& heights) const;
   double findLevelBeside(const Arr<const GCurve*>& curves, const Stand& stand);
   std::vector<Stretch> findWalk(const Arr<const GCurve*>& curves, const Stand& stand);

@@ -17,6 +17,7 @@ enum class Plan {
   Straight,
   InLine,
   BackAgain,
+  NarrowWell,
   BackWithoutAWell,
   Stacked,
   Repeated,
@@ -58,7 +59,7 @@ class RailingPieces : public ShapedRunsTest {
     } else if (plan == Plan::Stacked) {
       addFlights({{{0, 0, 0}, {5, 0, 0}}, {{5, 3, 3}, {0, 3, 3}}, {{0, 0, 6}, {5, 0, 6}}});
     } else {
-      const double aside = plan == Plan::BackWithoutAWell ? 3 : 4;
+      const double aside = plan == Plan::BackWithoutAWell ? 3 : plan == Plan::NarrowWell ? 3.5 : 4;
       addFlights({{{0, 0, 0}, {9, 0, 0}}, {{9, aside, 5}, {0, aside, 5}}});
     }
     const ElementId id = stairs->getId();
@@ -73,6 +74,15 @@ class RailingPieces : public ShapedRunsTest {
 
   OwnerArr<GCurve> railOf(ElementId railing) {
     return document.get<ContinuousRail>(document.get<BaseRailing>(railing)->getTopRail())->getPath();
+  }
+  ElementId draw(const CurveLoop& line, ElementId host = invalidElementId) {
+    ElementId id;
+    change([&] {
+      auto* railing = BaseRailing::create(&document, &line, defaultRailingType(document), stairs->getBaseLevelId());
+      railing->setHostId(host.isValid() ? host : stairs->getId());
+      id = railing->getId();
+    });
+    return id;
   }
   std::string showRail(ElementId railing) {
     std::string rail;
@@ -486,6 +496,48 @@ TEST_P(RailingsBesideAWell, ClimbBesideTheNearerFlightWhenTheyAreDrawnAnew) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Plans, RailingsBesideAWell, testing::Values(Plan::Winder, Plan::BackAgain));
+
+// The other flight lies within reach.
+TEST_F(RailingPieces, AndDrawnOnesGoWhereTheyAreDrawnAnew) {
+  build(Plan::NarrowWell);
+  const CurveLoop lines[] = {polyline({{0, -1.5, 0}, {0, 1.5, 0}}), polyline({{0, 1.5, 0}, {3, 1.5, 0}}),
+                             polyline({{7, 1.5, 0}, {9, 1.5, 0}}), polyline({{9, 2, 0}, {0, 2, 0}})};
+  for (const CurveLoop& to : lines) {
+    const std::string expected = showRail(draw(to));
+    for (const CurveLoop& from : lines) {
+      const ElementId id = draw(from);
+      change([&] { document.get<BaseRailing>(id)->setPath(&to); });
+      EXPECT_EQ(showRail(id), expected) << "from " << show(from);
+    }
+  }
+}
+
+TEST_F(RailingPieces, AndDrawnOnesGoUpALongFlightWhereTheyAreDrawnAnew) {
+  build(Plan::Straight);
+  const CurveLoop atFoot = polyline({{0, -1.5, 0}, {0, 1.5, 0}}), above = polyline({{11, 1.5, 0}, {19, 1.5, 0}});
+  const ElementId id = draw(atFoot);
+  change([&] { document.get<BaseRailing>(id)->setPath(&above); });
+  EXPECT_EQ(showRail(id), showRail(draw(above)));
+}
+
+class NudgedRailings : public RailingPieces, public testing::WithParamInterface<std::pair<Plan, double>> {};
+
+// Then a landing or the next turn lies above the whole line, which is drawn at the foot of the lowest flight.
+TEST_P(NudgedRailings, StayOnTheirStorey) {
+  const auto& [plan, aside] = GetParam();
+  build(plan);
+  const auto& run = *document.get<StairsRun>(stairs->getStairsRuns()[0]);
+  const auto risers = riserEndsOf(run);
+  const XYZ foot = risers.front()[0], middle = risers[(risers.size() - 1) / 2][0];
+  const ElementId id = draw(polyline({atHeight(foot, 0), atHeight(middle, 0)}), run.getId());
+  change([&, aside = aside] {
+    EXPECT_EQ(transformElements(document, {id}, Trf{.origin = {-aside, 0, 0}}), ErrCode::ok);
+  });
+  for (const XYZ& end : railOf(id).front()->getEnds()) EXPECT_NEAR(end.z, 3, 1e-6);
+}
+
+INSTANTIATE_TEST_SUITE_P(Plans, NudgedRailings,
+                         testing::Values(std::pair(Plan::SquareSpiral, 1.), std::pair(Plan::Spiral, 0.3)));
 
 // The path between flights without a well comes back along itself, where it fits either way.
 TEST_F(RailingPieces, AndDrawnOnesStayOnTheirFlightWhenThatIsDrawnAgain) {
