@@ -561,6 +561,25 @@ TEST(RailSupportsOnStairs, FollowTheirLayoutOnATowerToo) {
   expectToReturn();
 }
 
+TEST(RailSupportsOnStairs, LeaveTheCornersOfTheirRailWhenTheyAreLaidOutAnewOnATower) {
+  Tower tower({20}, {.turns = {FlightPlan::Left}, .getsRailings = true});
+  ADocument& document = tower.document;
+  HandRailType* type = nullptr;
+  tower.change([&] { type = &useHandRail(document, HandRailPosition::Left, {.spacing = 2}); });
+  auto& rail = *document.get<ContinuousRail>(document.all<BaseRailing>()[1]->getHandRails().front());
+  tower.change([&] {
+    EXPECT_TRUE(setPositionLocked(rail, false));
+    const auto [before, after] = findCornersInPlan(rail).front();
+    ContinuousRailJoinInfoCell::createCellIfNecessary(&rail)->updateJoinInfo(before, after, RailJoinOption::Fillet,
+                                                                             0.3);
+  });
+  const auto countJoins = [&] { return ContinuousRailJoinInfoCell::getJoinInfosOf(rail).count(); };
+  tower.change([&] { type->setSupportSpacing(3); });
+  EXPECT_EQ(countJoins(), 1);
+  tower.connect({30});
+  EXPECT_EQ(countJoins(), 1);
+}
+
 TEST(RailSupportsOnStairs, OfARailThatComesBackOnATowerAreAsTheUserLeftThem) {
   Tower tower({20}, {.turns = {FlightPlan::BackOnTheLeft}, .getsRailings = true});
   ADocument& document = tower.document;

@@ -27,8 +27,9 @@ class RailSupportsCallback : public AfterExecutionCallback {
   }
 
  protected:
+  // The user keeps the joins and extensions of the rail.
   static void startAnew(ContinuousRail& rail) {
-    rail.reset();
+    rail.clearRailSupportOverrides();
     rail.resetSupportPosition();
   }
 
