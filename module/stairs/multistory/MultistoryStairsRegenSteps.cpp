@@ -320,6 +320,8 @@ void MultistoryStairs::updateForDeletion(UpdateForDeletionArgs* args, const Elem
   ElementIdSet orphans, occupied, excluded;
   for (const StairsElement* stairs : args ? Arr<StairsElement*>() : getAllStairs()) {
     const bool dies = isDeleted(stairs->getId());
+    // The standard stairs may go with its type, and the others have another one.
+    if (!dies && isDeleted(m_standardStairsId)) setStandardStairsId(stairs->getId());
     for (ElementId level : Members::placementLevels(*stairs)) (dies ? orphans : occupied).insert(level);
     if (!dies || !isDeleted(stairs->getBaseLevelId())) continue;
     markAtomTouched(MultistoryStairsAtom::memberElevations);

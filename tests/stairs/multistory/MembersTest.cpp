@@ -485,6 +485,28 @@ TEST(MultistoryMembers, AnEmptyStoreyStaysEmptyInAPastedCopy) {
   EXPECT_EQ(copy.getExcludedBaseLevelIds(), ElementIdSet{tower.at(110)});
 }
 
+// Also when the first one goes, after which the others are aligned.
+TEST(MultistoryMembers, OutliveATypeThatOnlyOthersHave) {
+  for (const double z : {0., 10.})
+    for (const bool deletesOwn : {true, false}) {
+      Tower tower({20, 30});
+      ADocument& document = tower.document;
+      const ElementId usual = tower.stairs().getTypeId();
+      ElementId own;
+      tower.change([&] { tower.multistory().unpin(tower.at(z)); });
+      tower.change([&] {
+        own = document.addSymbol(document.get<ElementType>(usual)->createIdenticalSymbol());
+        document.get<ElementType>(own)->postDocAdd();
+        EXPECT_EQ(tower.on(z).changeTypeId(own), ErrCode::ok);
+      });
+      tower.change([&] { EXPECT_TRUE(deletePicks(document, {Pick(deletesOwn ? own : usual)})); });
+      ASSERT_TRUE(document.get<MultistoryStairs>(tower.multistoryId));
+      for (const double storey : {0., 10., 20.})
+        EXPECT_EQ(tower.multistory().getStairsOnLevel(tower.at(storey)) != nullptr, (storey == z) != deletesOwn);
+      EXPECT_TRUE(document.getElement(tower.multistory().getStandardStairsId()));
+    }
+}
+
 TEST(MultistoryMembers, TheEditedOneDoesNotTakeThePlanesOfNewRails) {
   Tower tower({20, 30}, {.getsRailings = true});
   tower.scope->start(tower.stairsId);
