@@ -11,22 +11,35 @@ const Level* findNearestLevel(const Arr<Level*>& levels, double elevation) {
   return std::ranges::min(levels, {}, [&](const Level* level) { return std::abs(level->getElevation() - elevation); });
 }
 
-bool raiseLevelsOf(HeightHelper& heights, ADocument& document, double rise) {
-  Arr<const Level*> named;
-  for (int i = 0; i < heights.getInstanceLevelCount(); ++i)
-    named.append(document.get<Level>(heights.getInstanceLevelId(i)));
+// A level that a copy names, by its number there.
+struct NamedLevel {
+  HeightHelper* heights;
+  int number;
+  double elevation;
+};
+
+std::vector<NamedLevel> findNamedLevels(const ADocument& document, std::vector<Owner<HeightHelper>>& copies) {
+  std::vector<NamedLevel> named;
+  for (Owner<HeightHelper>& heights : copies)
+    for (int i = 0; i < heights->getInstanceLevelCount(); ++i)
+      if (const auto* level = document.get<Level>(heights->getInstanceLevelId(i)))
+        named.push_back({heights.get(), i, level->getElevation()});
+  return named;
+}
+
+bool raiseLevelsOf(std::vector<Owner<HeightHelper>>& copies, ADocument& document, double rise) {
   const Arr<Level*> levels = findAllLevels(document);
-  if (levels.empty()) return false;
-  // Further levels are numbered by their elevation, and must not overtake each other on their way.
-  for (int step = 0; step < named.count(); ++step) {
-    const int i = rise > 0 ? named.count() - 1 - step : step;
-    if (!named[i]) continue;
-    const double wanted = named[i]->getElevation() + rise;
-    const Level* nearest = findNearestLevel(levels, wanted);
-    const double offset = wanted - nearest->getElevation();
-    if (!heights.allowLevelForPasteAndPossiblyWarn(&document, i, nearest->getId(), offset)) return false;
-    heights.setInstanceLevelId(&document, i, nearest->getId());
-    if (i < 2 && std::abs(offset) > almostZero && heights.setOffset(i == 0, heights.getOffset(i == 0) + offset))
+  std::vector<NamedLevel> named = findNamedLevels(document, copies);
+  // Further levels are numbered by their elevation, and must not overtake each other on their way. Nor may a storey
+  // come to a level that another one is still to leave.
+  std::ranges::stable_sort(named, {},
+                           [&](const NamedLevel& each) { return rise > 0 ? -each.elevation : each.elevation; });
+  for (const auto& [heights, i, elevation] : named) {
+    const Level* nearest = findNearestLevel(levels, elevation + rise);
+    const double offset = elevation + rise - nearest->getElevation();
+    if (!heights->allowLevelForPasteAndPossiblyWarn(&document, i, nearest->getId(), offset)) return false;
+    heights->setInstanceLevelId(&document, i, nearest->getId());
+    if (i < 2 && std::abs(offset) > almostZero && heights->setOffset(i == 0, heights->getOffset(i == 0) + offset))
       return false;
   }
   return true;
@@ -42,14 +55,16 @@ Err pasteElementsToLevel(ADocument* document, const ElementIdSet& ids, ElementId
   return pasteElements(
       document, ids,
       [&](const crs::Map<ElementId, ElementId>& copies, crs::Map<ElementId, ElementId>& standIns) {
+        std::vector<Owner<HeightHelper>> withLevels;
         for (const auto& [original, id] : copies) {
           Element* copy = document->getElement(id);
           if (auto heights = HeightHelper::createHelper(copy)) {
-            if (!raiseLevelsOf(*heights, *document, rise)) return ErrCode::failed;
+            withLevels.push_back(std::move(heights));
           } else if (copy->getAssocLevelId().isValid()) {
             if (const Err err = copy->move({0, 0, rise}, nullptr)) return err;
           }
         }
+        if (!raiseLevelsOf(withLevels, *document, rise)) return ErrCode::failed;
         const Arr<Level*> levels = findAllLevels(*document);
         for (const Level* level : levels)
           standIns.emplace(level->getId(), findNearestLevel(levels, level->getElevation() + rise)->getId());

@@ -422,3 +422,20 @@ TEST(MultistoryLevels, PastedOntoOtherLevelsAsAWholeOrMemberByMember) {
   });
   EXPECT_EQ(tower.members(), "0-10/18 +10, 20-32/22, 32-44/22*");
 }
+
+// Each storey comes to a level that another one of the copy is still to leave.
+TEST(MultistoryLevels, PastedOntoTheNextLevelWithAStoreyOfItsOwn) {
+  for (const double to : {10., -10.}) {
+    Tower tower({20, 30});
+    ADocument& document = tower.document;
+    crs::Map<ElementId, ElementId> copies;
+    tower.change([&] { tower.multistory().unpin(tower.at(10)); });
+    tower.change([&] {
+      for (const double z : {-10., 40.}) document.addElement(makeOwner<Level>(&document, z));
+      EXPECT_EQ(pasteElementsToLevel(&document, {tower.multistoryId}, tower.at(0), tower.at(to), copies), ErrCode::ok);
+    });
+    const auto* copy = document.get<MultistoryStairs>(copies[tower.multistoryId]);
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(showMembers(*copy), to > 0 ? "10-20/18 +30, 20-30/18*" : "-10-0/18 +10, 0-10/18*");
+  }
+}
