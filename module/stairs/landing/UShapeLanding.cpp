@@ -80,11 +80,16 @@ std::optional<UShapeIntersections::MiddleLines> createMiddleLines(const RunEndIn
 }  // namespace
 
 bool LandingCurves::createOrCalcUShapeLanding(Owner<GLine>* correctedInnerMiddleLine) {
+  const auto laidOut = createMiddleLines(m_runEndInfo);
+  // Flights that turn by little more than a right angle may leave no room for them, as when their ends are a little
+  // askew. Then there is a corner between them.
+  if (!laidOut || !UShapeIntersections::create(*laidOut, m_runEndInfo, true)) {
+    m_type = LandingType::LShape;
+    return createOrCalcLShapeLanding();
+  }
   if (!m_oInnerMiddleLine || !m_oOuterMiddleLine) {
-    const auto lines = createMiddleLines(m_runEndInfo);
-    if (!lines) return false;
-    m_oInnerMiddleLine = lineAlong((*lines)[0]);
-    m_oOuterMiddleLine = lineAlong((*lines)[1]);
+    m_oInnerMiddleLine = lineAlong((*laidOut)[0]);
+    m_oOuterMiddleLine = lineAlong((*laidOut)[1]);
   }
 
   UShapeIntersections::MiddleLines lines{rayAlong(*m_oInnerMiddleLine), rayAlong(*m_oOuterMiddleLine)};

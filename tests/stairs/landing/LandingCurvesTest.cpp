@@ -353,6 +353,21 @@ TEST(LandingCurves, ARunThatTurnsByLittleMoreThanARightAngleMayMoveInwards) {
   EXPECT_EQ(showMoved(2), "(0,0,0)-(0,5.75,0)-(4.32,4.49,0) (4,0,0)-(3.2,0.65,0)");
 }
 
+// Two flights of an old house, measured in millimetres, that turn by a little more than a right angle.
+TEST(LandingCurves, RunsAboutACornerMayEndALittleAskew) {
+  const auto at = [](double x, double y) { return XYZ(x, y, 0) / 304.8; };
+  const auto along = [&](double x, double y) { return asUnitOrZero(at(x, y)); };
+  const RunEndRecord upper{{at(1896, 566), at(2899, 561)}, {along(-3, 1831), along(-6, 1840)}};
+  for (const double askew : {-24, -8, 0, 8, 24}) {
+    const RunEndRecord lower{{at(1832, 507), at(1838 + askew, -493)}, {along(1832, 2), along(1834 + askew, 8)}};
+    const auto ends = RunEndInfo::create(lower, upper, 1000 / 304.8);
+    const auto landing = LandingCurves::create(*ends, nullptr, nullptr, nullptr, nullptr);
+    ASSERT_TRUE(landing) << askew;
+    EXPECT_EQ(landing->getRightBoundaryCurveNumber(), 2) << askew;
+    EXPECT_LT(vecDist(landing->getRightBoundaryCurves()[0]->getEnd(1), at(2902, -488)), 0.01) << askew;
+  }
+}
+
 TEST(LandingCurves, HandsItsCurvesOver) {
   auto landing = landings()[3].landing.landing();
   EXPECT_EQ(show(landing->relinquishAllBoundary()), "(-2,0,0)-(-2,2,0)-(-6,2,0) (2,0,0)-(2,6,0)-(-6,6,0)");
