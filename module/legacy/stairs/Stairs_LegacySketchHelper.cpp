@@ -282,11 +282,11 @@ Err Stairs_LegacySketchHelper::updateForChangedSketch(ADocument*, Sketch*, Arr<G
   Stairs_Legacy& stairs = getStairs_Legacy();
   if (hasRunOfOtherLength(stairs)) catchUp(stairs);
   stairs.bringBackRuns();
+  stairs.tieLinesInPlace();  // a side of a run leads, whichever was drawn first
   const SketchUpdate update = updateStairsFromSketch(stairs);
   if (failure) *failure = update.failure;
   if (references) references->insert(references->end(), update.references.begin(), update.references.end());
   if (update.failure.isValid()) return ErrCode::failed;
-  stairs.tieLinesInPlace();
   return stairs.areRailingsCreated() ? ErrCode::ok : addFirstRailings(stairs);
 }
 

@@ -310,6 +310,35 @@ TEST(LinesOfAFlight, ReachToASideThatIsDrawnFartherOut) {
   for (int i = 0; i <= 7; ++i) EXPECT_NEAR(site.riser(i).getGeomCurve()->getEnd(1).y, -2, 1e-9);
 }
 
+// Only the straight one is in its place, from which the railings take their side.
+TEST(LinesOfAFlight, MakeTheSameStairsWhicheverSideIsBentFirst) {
+  for (const double bent : {1.5, -1.5}) {
+    std::string shown[2];
+    for (const bool isBentFirst : {false, true}) {
+      Site site;
+      defaultRailingType(site.document);
+      site.drawStraight();
+      site.finish();
+      site.stairs().getSketch()->startEditing();
+      const RunBoundaryInfo run = *site.stairs().getRunInfo(0);
+      for (const ElementId side : {run.m_leftBdryId, run.m_rightBdryId}) site.document.deleteElementAndChildren(side);
+      const XYZ bend(3.5, 0.9 * bent, 0);
+      const auto drawBent = [&] {
+        site.sketch().boundary({0, bent, 0}, bend);
+        site.sketch().boundary(bend, {7, bent, 0});
+      };
+      if (isBentFirst) drawBent();
+      site.sketch().boundary({0, -bent, 0}, {7, -bent, 0});
+      if (!isBentFirst) drawBent();
+      site.finish();
+      for (const BaseRailing* railing : site.document.all<BaseRailing>())
+        for (const Owner<GCurve>& curve : railing->getOther<ContinuousRail>(railing->getTopRail())->getPath())
+          shown[isBentFirst] += show(curve->getEnd(0)) + show(curve->getEnd(1));
+    }
+    EXPECT_EQ(shown[0], shown[1]);
+  }
+}
+
 TEST(RunLine, TakesItsLinesAlongWhenAnEndIsDraggedAside) {
   for (const auto& [start, end] : {std::pair(XYZ(), XYZ(7, 0.5, 0)), std::pair(XYZ(0, 0.5, 0), XYZ(7, 0, 0))}) {
     Site site;
