@@ -44,6 +44,11 @@ TEST(GeometryViews, GiveLeadersTheirAnchors) {
   EXPECT_NEAR(anchorY(*house.document.getElement(run.getSupportGeomInfos(1).at(0)->getElementId())), outerEdge, 1e-9);
   EXPECT_NEAR(anchorY(house.run(0)), 0, 1e-9);
   EXPECT_NEAR(anchorY(house.landing(0)), 0, 1e-9);
+  Owner<GCurve> besideUpperFlight;
+  house.stairs().getLeaderHelper()->getLeaderAnchor(house.plan, besideUpperFlight, {40, 6, 0});
+  ASSERT_TRUE(besideUpperFlight);
+  EXPECT_NEAR(besideUpperFlight->getEnd(0).x,
+              RunGeomInfo(house.run(1)).getRightOuterBoundary().first->first()->getEnd(0).x, 1e-9);
 }
 
 TEST(GraphicsHelpers, DrawAStretchAboveAndAFaceBelow) {

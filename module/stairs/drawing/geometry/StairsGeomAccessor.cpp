@@ -68,8 +68,12 @@ bool StairsGeomAccessor::checkLandingJoins() const {
 
 Owner<CurveLoop> StairsGeomAccessor::getOutlineCurveLoops() const {
   CurveLoop outline;
-  for (const GCurve* curve : m_stairs.getStairsBoundary2D())
-    if (curve && !curve->isTooShort()) outline.appendCopy(*curve);
+  for (const GCurve* curve : m_stairs.getStairsBoundary2D()) {
+    if (!curve || curve->isTooShort()) continue;
+    outline.appendCopy(*curve);
+    // Each part gives its edges at its own height, but supports are looked for at one.
+    outline.last()->move({0, 0, outline.first()->getEnd(0).z - curve->getEnd(0).z});
+  }
   outline.trimCurvesToNbrs({}, nullptr, false);
   outline.updateOpenStatus();
   return widenBySupports(outline, getSupportGeomInfos(), 1);
