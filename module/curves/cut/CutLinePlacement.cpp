@@ -59,7 +59,7 @@ class CutLinePlacer {
   XYZ middle() const { return m_nosing.evaluate(0.5, true); }
   const CurveLoopPair& outer(int side) const { return side ? m_sides.rightOuter : m_sides.leftOuter; }
   GLine movedToGap(const GLine& line) const {
-    return movedLine(line, vecCross(m_nosing.getDirVec(), zAxis) * *m_look.gap);
+    return movedLine(line, vecCross(m_plain.getDirVec(), zAxis) * *m_look.gap);
   }
   GLine secondaryLine() const { return movedToGap(m_base); }
 

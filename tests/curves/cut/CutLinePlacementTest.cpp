@@ -11,11 +11,13 @@ struct CutLinePlacement : testing::Test {
   static CurveLoopPair side(double y) {
     return {owned(polyline({{0, y, 0}, {10, y, 0}})), owned(polyline({{0, y, 0}, {10, y, 5}}))};
   }
-  static CurveLoopPair round(double radius, double turn) {
-    Owner<GArc> arc = levelArc({}, radius, 0, turn);
+  static CurveLoopPair round(double radius, double turn, int numArcs = 1) {
     CurveLoopPair side{makeOwner<CurveLoop>(), makeOwner<CurveLoop>()};
-    side.second->append(generateHelixFromArc(*arc, 0, 10));
-    side.first->append(std::move(arc));
+    for (int i = 0; i < numArcs; ++i) {
+      Owner<GArc> arc = levelArc({}, radius, turn * i / numArcs, turn * (i + 1) / numArcs);
+      side.second->append(generateHelixFromArc(*arc, 10. * i / numArcs, 10. * (i + 1) / numArcs));
+      side.first->append(std::move(arc));
+    }
     return side;
   }
   // About a corner to the left, or in its mirror image.
@@ -75,18 +77,21 @@ TEST_F(CutLinePlacement, StaysOnItsSideOfTheGapInASpiral) {
   EXPECT_NE(ends.find("(0.65,0,1.5)"), std::string::npos) << ends;
 }
 
-// Turned as far as the look asks, one of the two would miss it.
+// Turned as far as the look asks, one of the two would miss it. The sides of a spiral that turns far have several arcs.
 TEST_F(CutLinePlacement, TwoLinesFitBesideThePostOfASpiral) {
   for (const double thin : {0.65, 1.3, 3.})
     for (const double turn : {-6., 6.})
-      for (const double share : {0.1, 0.4, 0.95}) {
-        const CurveLoopPair inner = round(thin, turn), outer = round(thin + 3.3, turn);
-        const XYZ outwards(std::cos(share * turn), std::sin(share * turn), 0);
-        const PlacedCutLines lines =
-            placeCutLines(polyline({outwards * thin, outwards * (thin + 3.3)}), 10 * share,
-                          turn > 0 ? RunSides{inner, outer} : RunSides{outer, inner}, {&straight, 1, pi / 4, 0.3});
-        EXPECT_TRUE(lines.secondary && !lines.isPlain) << thin << " " << turn << " " << share;
-      }
+      for (const int numArcs : {1, 2})
+        for (const double share : {0.1, 0.4, 0.95}) {
+          const double wide = thin + 3.3;
+          const CurveLoopPair inner = round(thin, turn, numArcs), outer = round(wide, turn, numArcs);
+          const XYZ outwards(std::cos(share * turn), std::sin(share * turn), 0);
+          const CutLineLook look{&straight, 1, pi / 4, 0.3};
+          const PlacedCutLines lines =
+              turn > 0 ? placeCutLines(polyline({outwards * thin, outwards * wide}), 10 * share, {inner, outer}, look)
+                       : placeCutLines(polyline({outwards * wide, outwards * thin}), 10 * share, {outer, inner}, look);
+          EXPECT_TRUE(lines.secondary && !lines.isPlain) << thin << " " << turn << " " << numArcs << " " << share;
+        }
 }
 
 // The inner side has a stringer, beyond whose corner the nosing runs along its next leg.
