@@ -98,7 +98,9 @@ class LoopSweep {
 
   Owner<Surface> computeSweepCapPlane(int at) {
     SweepLoopEnd loopEnd = end(at);
-    loopEnd.isPlain = loopEnd.neighbourIsPlain = !isHelix(m_path.last()) || !isHelix(loopEnd.neighbour->first());
+    const bool isFree = loopEnd.isEndOfPath() && !m_info.isClosed();  // else it goes on as its neighbour begins
+    loopEnd.isPlain = loopEnd.neighbourIsPlain =
+        isFree || !isHelix(m_path.last()) || !isHelix(loopEnd.neighbour->first());
     return m_info.getProperStartEndTrimPlane(loopEnd);
   }
 
