@@ -355,7 +355,6 @@ Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, cons
   while (cutAtCrossing(outline)) {
   }
   SharedSides().giveTo(outline);  // one point at each corner
-  dropSpikes(outline, dropped);   // a joint may lead back beside its side
   outline.updateOpenStatus();
   const bool isInsideOut = areaBefore * areaOf(outline.getCurveArray()) < 0;
   return outline.isValid() && !isInsideOut ? ErrCode::ok : ErrCode::curvesDoNotMeet;

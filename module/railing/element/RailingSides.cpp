@@ -164,6 +164,7 @@ double findSharedClimb(const RailingSide& side, const CurveLoop& path) {
 struct PlacedSide {
   RailingSide side;
   int location = -1;
+  bool isNew = false;  // not one of those that were kept
 };
 
 // Those that were kept, and the paths that are sides of their own.
@@ -195,16 +196,21 @@ std::vector<PlacedSide> findSides(StairsElement& stairs) {
   for (int i = 0; i < paths.count(); ++i) {
     Arr<ElementId>& here = railings[static_cast<std::size_t>(i)];
     PlacedSide* own = nullptr;
+    bool isPart = false;
     for (std::size_t k = 0; k < numKept; ++k) {
       PlacedSide& kept = sides[k];
       if (!shareEdge(kept.side, *paths[i])) continue;
-      const bool isFree = !kept.side.hasRailings() || kept.location == i;
+      isPart = true;
+      // A landing that stands alone has railings of its own.
+      const bool isFree =
+          kept.location == i || (!kept.side.hasRailings() && findSharedClimb(kept.side, *paths[i]) > almostZero);
       if (isFree && (!own || findSharedClimb(kept.side, *paths[i]) > findSharedClimb(own->side, *paths[i])))
         own = &kept;
     }
-    if (own && here.empty()) continue;
+    if (isPart && here.empty()) continue;
     if (!own) {
       own = &sides.emplace_back();
+      own->isNew = true;
       for (const Owner<GCurve>& curve : paths[i]->getCurveArray()) own->side.m_edges.emplace_back(stairs, *curve);
     }
     own->location = i;
@@ -223,28 +229,25 @@ bool climbTogether(const CurveLoop& path, const CurveLoop& other) {
 }
 
 // For each side the path on which it lies, by the ids of its flights' edges, wherever they lie now; of several the one
-// that has most of them. Where two become one path, it goes to the one that has a railing, and where one becomes two,
-// to the one without pieces of another railing. Where there is none a railing stays at its location if that is free,
-// takes another free one, or has lost its path. When nothing is left of a stairs of which a flight or landing was gone,
-// it was drawn anew as a whole, and its sides go to the paths in their order. Where there are fewer paths than before,
-// a side without a railing gives way.
+// that has most of them. Where two become one path, it goes to the one that has a railing. Where there is none a
+// railing stays at its location if that is free, takes another free one, or has lost its path. When nothing is left of
+// a stairs of which a flight or landing was gone, it was drawn anew as a whole, and its sides go to the paths in their
+// order. Where there are fewer paths than before, a side without a railing gives way.
 std::vector<int> findNewLocations(const std::vector<PlacedSide>& sides, const OwnerArr<CurveLoop>& oldPaths,
-                                  const OwnerArr<CurveLoop>& newPaths, const Arr<int>& withPieces) {
+                                  const OwnerArr<CurveLoop>& newPaths) {
   struct Match {
     int claim;
-    bool isFree;
     bool isPresent;
     double climb;
     std::size_t from;
     int to;
-    auto rank() const { return std::tuple(claim, isFree, isPresent, climb); }
+    auto rank() const { return std::tuple(claim, isPresent, climb); }
   };
   std::vector<Match> matches;
   for (std::size_t from = 0; from < sides.size(); ++from)
     for (int to = 0; to < newPaths.count(); ++to)
       if (const double climb = findSharedClimb(sides[from].side, *newPaths[to]); climb > almostZero)
         matches.push_back({!sides[from].side.m_railings.empty() ? 2 : sides[from].side.hasRailings(),
-                           !std::ranges::count(withPieces, to),
                            oldPaths.isValidIndex(sides[from].location) &&
                                climbTogether(*oldPaths[sides[from].location], *newPaths[to]),
                            climb, from, to});
@@ -310,7 +313,7 @@ void RailingUtils::keepRailingsAtTheirPaths(StairsElement& stairs, const OwnerAr
   ADocument& document = *stairs.getDocument();
   const OwnerArr<CurveLoop>& oldPaths = stairs.getStairsRailingPaths();
   std::vector<PlacedSide> sides = findSides(stairs);
-  const std::vector<int> locations = findNewLocations(sides, oldPaths, newPaths, findPathsWithPieces(stairs, newPaths));
+  const std::vector<int> locations = findNewLocations(sides, oldPaths, newPaths);
   const Arr<int> withPieces = findPathsWithPieces(stairs, oldPaths);
   for (std::size_t i = 0; i < sides.size(); ++i) {
     const int old = sides[i].location, location = locations[i];
@@ -335,24 +338,28 @@ void RailingUtils::keepRailingsAtTheirPaths(StairsElement& stairs, const OwnerAr
   // A side that is whole again has all of its path, and what it takes from another one may leave that whole. A landing
   // that is drawn at the end of a flight joins both sides of that; when one has a railing, they wait until they are two
   // again.
-  const auto takePath = [&](const RailingSide& side, int location) {
+  // The path of a flight that got railings of its own stays with the side whose other parts are gone, too.
+  const auto takePath = [&](const PlacedSide& own, int location) {
+    const RailingSide& side = own.side;
     if (!newPaths.isValidIndex(location) || side.isEmpty()) return false;
     const CurveLoop& path = *newPaths[location];
     const auto isJoined = [&](const PlacedSide& each) {
       return isWhole(each.side, path) && findSharedClimb(each.side, path) > almostZero;
     };
     if (!isWhole(side, path) || (side.hasRailings() && std::ranges::count_if(sides, isJoined) > 1)) return false;
+    const bool isNew = own.isNew;
     for (PlacedSide& each : sides)
-      std::erase_if(each.side.m_edges, [&](const StairsEdge& edge) { return contains(path, edge); });
+      if (!isNew || each.isNew)
+        std::erase_if(each.side.m_edges, [&](const StairsEdge& edge) { return contains(path, edge); });
     return true;
   };
-  for (std::size_t i = 0; i < sides.size();) i = takePath(sides[i].side, locations[i]) ? 0 : i + 1;
+  for (std::size_t i = 0; i < sides.size();) i = takePath(sides[i], locations[i]) ? 0 : i + 1;
   for (std::size_t i = 0; i < sides.size(); ++i) sides[i].location = locations[i];
   // Two may begin with the same edge, as where a branch divides a side.
   std::ranges::stable_sort(sides, std::ranges::lexicographical_compare, [](const PlacedSide& each) {
     return each.side.m_edges | std::views::transform(&StairsEdge::m_id);
   });
-  for (int numKept = 0; auto& [side, location] : sides) {
+  for (int numKept = 0; auto& [side, location, isNew] : sides) {
     const int key = side.isEmpty() ? -1 : numKept++;
     if (newPaths.isValidIndex(location))
       for (RailingKeepsake& lost : std::exchange(side.m_lost, {}))
@@ -417,6 +424,15 @@ int RailingUtils::countBareSides(const StairsElement& stairs) {
   }));
 }
 
+static bool hasRailing(const StairsElement& stairs, const OwnerArr<CurveLoop>& paths, const CurveLoop& path,
+                       ElementId butFor) {
+  return std::ranges::any_of(stairs.getRegisteredRailings(), [&](ElementId id) {
+    const auto* railing = id == butFor ? nullptr : stairs.getOther<BaseRailing>(id);
+    return railing && paths.isValidIndex(railing->getRegisteredLocation()) &&
+           paths[railing->getRegisteredLocation()].get() == &path;
+  });
+}
+
 void RailingUtils::takeFromSide(StairsElement& stairs, ElementId id) {
   const auto* railing = stairs.getOther<BaseRailing>(id);
   if (!railing || !stairs.getCell<RailingSidesCell>()) return;
@@ -427,6 +443,11 @@ void RailingUtils::takeFromSide(StairsElement& stairs, ElementId id) {
     std::erase(side.m_railings, id);
     if (!paths.isValidIndex(location) || findSharedClimb(side, *paths[location]) <= almostZero) continue;
     for (const RailingKeepsake& lost : std::exchange(side.m_lost, {})) lost.deleteTags(stairs);
+    // The railing on another part of it does not come here when that goes.
+    if (std::ranges::any_of(paths, [&](const Owner<CurveLoop>& path) {
+          return path.get() != paths[location].get() && shareEdge(side, *path) && hasRailing(stairs, paths, *path, id);
+        }))
+      std::erase_if(side.m_edges, [&](const StairsEdge& edge) { return contains(*paths[location], edge); });
     if (std::ranges::all_of(side.m_edges, [&](const StairsEdge& edge) { return findEdge(paths, edge.m_id); }))
       joined.push_back(key);
   }

@@ -155,6 +155,18 @@ TEST_F(RailCuttingTest, AStraightRailIsClosedAlongTheMarkAndFilledBelowIt) {
   EXPECT_EQ(faces, 1);
 }
 
+TEST_F(RailCuttingTest, ARailThatEndsOnTheMarkIsClosedByItsOwnEndLine) {
+  addRun({0, 0, 0}, {19, 0, 0});
+  finish();
+  edit([&] { markType().setRotationAngle(0); });
+  const Owner<GGroup> below = drawRail(polyline({{0, -1.5, 0}, {7, -1.5, 0}}), 4.25);
+  EXPECT_EQ(show(curvesOfStyle(*below, solid)),
+            "(0,-1.4,3.5)-(7,-1.4,7) (0,-1.4,3.5)-(0,-1.6,3.5)-(7,-1.6,7)-(7,-1.4,7)");
+  EXPECT_EQ(curvesOfStyle(*below, dashed).numCurves(), 0);
+  const Owner<GGroup> above = drawRail(polyline({{7, -1.5, 0}, {19, -1.5, 0}}), 4.25);
+  EXPECT_EQ(curvesOfStyle(*above, solid).numCurves(), 0);
+}
+
 TEST_F(RailCuttingTest, RailsOfAUShapeBreakOnTheRunThatIsCut) {
   addUShape();
   finish();

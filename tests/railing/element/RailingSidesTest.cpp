@@ -322,6 +322,51 @@ TEST(RailingSides, ComeBackAsTheyWereWhenABranchedStairsIsDrawnAgain) {
     }
 }
 
+// The flights have railings of their own until the landing is there again, also when the stairs is edited meanwhile.
+TEST(RailingSides, WaitForTheLandingBetweenFlightsThatAreEdited) {
+  for (const FlightPlan::Turn turn : {FlightPlan::Straight, FlightPlan::Left, FlightPlan::BackOnTheLeft}) {
+    HouseWithRailings house({.turns = {turn}, .height = 9.8});
+    ADocument& document = house.document;
+    house.edit([&] {
+      for (BaseRailing* railing : house.railings()) giveOwnType(*railing);
+    });
+    const auto findTypes = [&] {
+      std::map<std::string, ElementId> types;
+      for (const BaseRailing* railing : house.railings()) types[showPath(*railing)] = railing->getTypeId();
+      return types;
+    };
+    const auto before = findTypes();
+    const Owner<CurveLoop> path = house.run(1).getStairsPath();
+    const double bottom = house.run(1).getBottomElevation(), depth = house.stairs().getActualTreadDepth();
+    const GLine line(atHeight(path->first()->getEnd(0), bottom), atHeight(path->last()->getEnd(1), bottom));
+    for (const ElementId gone : {house.runs[1], house.landings[0]})
+      house.editInMode([&] { document.deleteElementAndChildren(gone); });
+    house.editInMode([&] {
+      constexpr auto centre = StairsRunLocationPathJustification::Center;
+      house.runs[1] = StairsRun::createStraightRun(&document, house.stairsId, &line, centre)->getId();
+    });
+    for (const double tried : {1.1 * depth, depth}) house.edit([&] { house.stairs().setActualTreadDepth(tried); });
+    house.editInMode([&] { StairsLanding::createAutomaticLanding(&document, house.runs[0], house.runs[1]); });
+    EXPECT_EQ(findTypes(), before) << turn;
+  }
+}
+
+// Without the landing each flight has two.
+TEST(RailingSides, LeaveAFlightToWhichTheUserWantsNone) {
+  for (const FlightPlan::Turn turn : {FlightPlan::Straight, FlightPlan::Left, FlightPlan::BackOnTheLeft}) {
+    HouseWithRailings house({.turns = {turn}});
+    ADocument& document = house.document;
+    house.editInMode([&] { document.deleteElementAndChildren(house.landings[0]); });
+    const auto heightOf = [](const BaseRailing* railing) { return railing->getOutline(true).getMax().z; };
+    const Arr<BaseRailing*> railings = house.railings();
+    ASSERT_EQ(railings.count(), 4);
+    house.edit(
+        [&] { document.deleteElementAndChildren((*std::ranges::min_element(railings, {}, heightOf))->getId()); });
+    house.editInMode([&] { document.deleteElementAndChildren(house.runs[1]); });
+    EXPECT_EQ(house.railings().count(), 1) << turn;
+  }
+}
+
 // On a stairs that was flipped, where the sketch of a new railing begins at the other end.
 TEST(RailingSides, AreRoundAtTheSameCornersWhenTheyComeBack) {
   HouseWithRailings house(lowTurn);
