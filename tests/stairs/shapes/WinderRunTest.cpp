@@ -355,6 +355,7 @@ TEST_F(WinderRunTest, ItsSupportPathsStayWithTheTreadsWhereRisersCrowdOrLeaveOut
       for (const auto& leg : legs.getCurveArray()) length += leg->approxLength();
       run = StairsRun::CreateWinderRun(&document, stairs->getId(), legs.relinquishCurves(), each.justification,
                                        each.style, false, false);
+      ASSERT_TRUE(run);
       run->setTopElevation((length + 1) * run->getActualRiserHeight());
       run->setActualRunWidth(each.width);
       run->setParameterValue(ElementId(WinderParameter::hasFillet), IntegerParameterValue(each.hasFillet));
@@ -364,13 +365,15 @@ TEST_F(WinderRunTest, ItsSupportPathsStayWithTheTreadsWhereRisersCrowdOrLeaveOut
       if (each.style == StairsWinderStyle::Balanced)
         run->setParameterValue(ElementId(WinderParameter::minTreadWidthAtCorner), DoubleParameterValue(0.1));
     });
-    ASSERT_FALSE(HasFailure()) << document.reportedFailures().back()->getDescriptionText().c_str();
+    ASSERT_FALSE(HasFailure());
     ASSERT_EQ(run->getAllSupportPathCurveLoops().count(), 2);
-    for (const auto& path : run->getAllSupportPathCurveLoops())
+    for (const auto& path : run->getAllSupportPathCurveLoops()) {
+      ASSERT_TRUE(path);
       for (const auto& curve : path->getCurveArray()) {
         EXPECT_GT(curve->getEnd(1).z, curve->getEnd(0).z - run->getActualRiserHeight()) << show(*path);
         EXPECT_LT(curve->getEnd(1).z, run->getTopElevation() + run->getActualRiserHeight()) << show(*path);
       }
+    }
     document.undo();
   }
 }

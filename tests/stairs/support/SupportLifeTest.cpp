@@ -79,7 +79,8 @@ class SupportLife : public testing::Test, protected SupportedHouse {
       double height = 0;
       if (!one->isMiddleSupport())
         one->getHostComponent()->getSupportPathCrvOverride(one->getHostRefCrvTag(), &slope, &height);
-      text << " " << slope << " " << height << " " << one->getParameterValue(mark)->asString().utf8();
+      text << " " << slope << " " << height;
+      if (const auto value = one->getParameterValue(mark)) text << " " << value->asString().utf8();
       texts.insert(text.str());
     }
     return texts;
@@ -317,6 +318,7 @@ TEST_F(SupportLife, OneWhoseLineIsDrawnAgainHasWhatTheUserGaveIt) {
           drawAgain(sketch, line, *curve);
           EXPECT_EQ(sketch.finishEditing(), ErrCode::ok);
         });
+        ASSERT_FALSE(HasFailure());  // else the line is gone
         EXPECT_EQ(describeValues(stairs()), before);
       }
       EXPECT_EQ(describeSupports(stairs()), shapes);
