@@ -1,17 +1,17 @@
 #include <gtest/gtest.h>
 
 #include "TolvaneDB/AUnits.h"
-#include "designs/Building.h"
-#include "designs/ChangeLaws.h"
-#include "designs/Crew.h"
-#include "designs/MidwayLaw.h"
-#include "designs/PlanLaw.h"
-#include "designs/PortraitBook.h"
-#include "designs/RailingEditsLaw.h"
-#include "designs/RailingLaw.h"
-#include "designs/SamenessLaws.h"
-#include "designs/WholeLaw.h"
-#include "designs/WidthsLaw.h"
+#include "designs/ParallelJobs.h"
+#include "designs/building/Building.h"
+#include "designs/laws/ChangeLaws.h"
+#include "designs/laws/MidwayLaw.h"
+#include "designs/laws/PlanLaw.h"
+#include "designs/laws/RailingEditsLaw.h"
+#include "designs/laws/RailingLaw.h"
+#include "designs/laws/SamenessLaws.h"
+#include "designs/laws/WholeLaw.h"
+#include "designs/laws/WidthsLaw.h"
+#include "designs/portraits/PortraitBook.h"
 #include "fixtures/Settings.h"
 
 namespace {

@@ -1,11 +1,11 @@
-#include "designs/Portrait.h"
+#include "designs/portraits/Portrait.h"
 
 #include <gtest/gtest.h>
 
 #include <sstream>
 
 #include "Velkin/Level.h"
-#include "designs/Building.h"
+#include "designs/building/Building.h"
 
 namespace {
 
