@@ -138,9 +138,7 @@ Atom Stairs_Legacy::getTreadDepthAtom() const {
 
 void Stairs_Legacy::setTreadDepth(double depth) {
   if (std::abs(depth - m_treadDepth) <= almostZero) return;
-  const double before = getTreadDepthOfLines();
   setField(m_treadDepth, depth, AtomKind::parameter, StairsParameter::actualTreadDepth);
-  if (getNumRuns() > 0) m_treadDepthOfLines = before;
 }
 
 // Without a rule of its type the stairs keeps the depth that it has.
@@ -156,9 +154,7 @@ double Stairs_Legacy::getTreadWidth() const {
 }
 
 void Stairs_Legacy::setTreadWidth(double width) {
-  const double before = getWidthOfLines();
   addParamDouble(ElementId(LegacyStairsParameter::width), width);
-  if (getNumRuns() > 0) m_widthOfLines = before;
 }
 
 double Stairs_Legacy::getTreadThickness() const { return findType() ? findType()->getTreadThickness() : 0; }

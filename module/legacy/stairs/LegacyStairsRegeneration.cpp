@@ -130,8 +130,9 @@ Err Stairs_Legacy::finishOrGetParents(Arr<Atom>* parents) {
     if (getStairsSym_Legacy())
       for (ElementId id : {m_stairsSymbolId, m_sketchId}) parents->append(Atom(AtomKind::element, id));
     addTypeParentsOfFinish(*parents);
-  } else if (!isARamp()) {
-    if (const Err err = regenStairsGInsts()) return err;
+  } else {
+    for (RunBoundaryInfo& run : m_runBdryMap) noteLinesBeside(run);
+    if (const Err err = isARamp() ? ErrCode::ok : regenStairsGInsts()) return err;
   }
   return Element::finishOrGetParents(parents);
 }
@@ -163,9 +164,6 @@ Err Stairs_Legacy::regenStairsGInsts() {
 // -- After the round: the risers that runs gave up are deleted, and those that they need become sketch lines
 
 Err Stairs_Legacy::updateAfterRegenerate(ADocument* document) {
-  // What the user moved until now has its place.
-  for (CurveElem* line : getSketchLines())
-    if (StairsCurveData* data = getStairsCurveDataForWrite(line)) data->setPreMoveCurve(nullptr);
   ElementIdSet givenUp;
   for (const CurveElem* line : getSketchLines(StairsCurveData::None)) givenUp.insert(line->getId());
   bool changed = !givenUp.empty();

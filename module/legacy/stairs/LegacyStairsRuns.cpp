@@ -153,6 +153,7 @@ void Stairs_Legacy::addRunBase(ElementId runLine, ElementId left, ElementId righ
   run.m_leftBdryId = left;
   run.m_rightBdryId = right;
   run.m_orderedRiserIds = risers;
+  noteLinesBeside(run);
 }
 
 ElementId Stairs_Legacy::extendRun(ElementId runLine, ElementId left, ElementId right, const Arr<ElementId>& risers) {
@@ -166,6 +167,7 @@ ElementId Stairs_Legacy::extendRun(ElementId runLine, ElementId left, ElementId 
       CDUtil::setCurveEndParam(*getOther<CurveElem>(old), 1,
                                curve->getEndParam(1) + getParamSpan(findSketchCurve(*this, piece)));
   if (const GCurve* curve = findSketchCurve(*this, run.m_runId)) run.m_runLength = curve->approxLength();
+  noteLinesBeside(run);
   return run.m_runId;
 }
 

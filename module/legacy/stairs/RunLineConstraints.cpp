@@ -23,29 +23,34 @@ Stairs_Legacy* findStairsOfLine(const Element* element) {
   return line && line->getSketch() ? as<Stairs_Legacy>(line->getSketch()->getUser()) : nullptr;
 }
 
-// The list of risers does not tell: the user may have deleted some. A ramp is one long tread.
-int countTreads(const Stairs_Legacy& stairs, const RunBoundaryInfo& run, const GCurve& line) {
-  return stairs.isARamp() ? 1 : std::max(truncQuotient(line.approxLength(), run.m_actualTreadLength, 0.5), 1);
-}
-
-// Places beside a run line: so many treads from its start, and so far to its left.
+// A run as it is now, and the points beside it.
 struct RunPlan {
-  struct Place {
-    double treads, aside;
-  };
-  Place locate(const XYZ& point) const {
-    const double share = line->invertPoint(point);
-    return {share * treads, vecDot(point - line->evaluate(share, true), toLeft(share))};
+  // A place behind the first riser counts from the end, for risers come and go there.
+  PlaceBesideRun locate(const XYZ& point, double side = 0) const {
+    const double end = findTread(point) > 0.5;
+    return {end, findTread(point) - end * treads, side, findAside(point) - side * width / 2};
   }
-  XYZ evaluate(const Place& place) const {
-    const double share = place.treads / treads;
-    return line->evaluate(share, true) + toLeft(share) * place.aside;
+  XYZ evaluate(const PlaceBesideRun& place) const {
+    const double share = place.end + place.treads / treads;
+    return line.evaluate(share, true) + toLeft(share) * (place.side * width / 2 + place.aside);
   }
-  XYZ toLeft(double share) const { return vecCross(zAxis, line->unitTangent(share, true)); }
+  double findTread(const XYZ& point) const { return line.invertPoint(point) * treads; }
+  double findAside(const XYZ& point) const {
+    const double share = line.invertPoint(point);
+    return vecDot(point - line.evaluate(share, true), toLeft(share));
+  }
+  XYZ toLeft(double share) const { return vecCross(zAxis, line.unitTangent(share, true)); }
 
-  CopyingOwner<GCurve> line;
+  const GCurve& line;
   int treads;
+  double width;
 };
+
+RunPlan planRun(const Stairs_Legacy& stairs, const RunBoundaryInfo& run, const GCurve& line) {
+  // The list of risers does not tell: the user may have deleted some. A ramp is one long tread.
+  const int treads = stairs.isARamp() ? 1 : truncQuotient(line.approxLength(), run.m_actualTreadLength, 0.5);
+  return {line, std::max(treads, 1), stairs.getTreadWidth()};
+}
 
 class ClearPrevRunCurveStep : public RegenStep {
   RUNTIME_CLASS(ClearPrevRunCurveStep, RegenStep)
@@ -59,61 +64,40 @@ class ClearPrevRunCurveStep : public RegenStep {
   }
 };
 
-// What the steps of one run share.
-struct RunMove {
-  ElementId stairsId, runLine;
-  RunPlan before;
-  double widthBefore;
-  std::array<CopyingOwner<GCurve>, 2> sides;  // left and right, before; none for one that the user moved by itself
-
-  // Everything keeps its place beside the run line, but what is on a side goes with the width.
-  XYZ follow(const XYZ& point, const RunPlan& after, double width) const {
-    RunPlan::Place place = before.locate(point);
-    if (place.treads > 0.5) place.treads += after.treads - before.treads;  // they come and go behind the first riser
-    for (const bool isLeft : {true, false})
-      if (const auto& side = sides[!isLeft]; side && side->closestPoint(point, true).distance <= drawingTolerance)
-        place.aside += (width - widthBefore) / (isLeft ? 2 : -2);
-    return after.evaluate(place);
-  }
-};
-
-// Gives one line of a run its curve. Later rounds may run it again, so it starts from the curve before the move.
+// Gives one line of a run its curve, in its place beside the run line.
 class MoveStairsCurveStep : public RegenStep {
  public:
-  MoveStairsCurveStep(std::shared_ptr<const RunMove> move, const CurveElem& line)
-      : RegenStep({AtomKind::curve, line.getId()}),
-        m_sharedMove(std::move(move)),
-        m_before(line.getGeomCurve()->copy()) {}
+  MoveStairsCurveStep(ElementId stairsId, ElementId runLine, ElementId line)
+      : RegenStep({AtomKind::curve, line}), m_stairsId(stairsId), m_runLine(runLine) {}
 
   void getOrderOnlyParents(const ControlledDocAccess&, Arr<Atom>& atoms) const override {
-    atoms.append(Atom(LegacyStairsAtom::preMoveCurve, m_move.runLine));
+    atoms.append(Atom(LegacyStairsAtom::preMoveCurve, m_runLine));
   }
 
   Err execute(const ControlledDocAccess& access, Arr<Atom>* parents) final {
-    auto* stairs = as<Stairs_Legacy>(access.getElement(m_move.stairsId));
+    auto* stairs = as<Stairs_Legacy>(access.getElement(m_stairsId));
     if (!stairs) return ErrCode::ok;
     if (parents) return addParents(*stairs, *parents), ErrCode::ok;
     auto* line = stairs->getOther<CurveElem>(getAtom().id);
-    const RunBoundaryInfo* run = stairs->getRunInfo(stairs->findRunIdx(m_move.runLine));
-    const GCurve* runCurve = findSketchCurve(*stairs, m_move.runLine);
+    const RunBoundaryInfo* run = stairs->getRunInfo(stairs->findRunIdx(m_runLine));
+    const GCurve* runCurve = findSketchCurve(*stairs, m_runLine);
     return line && run && runCurve ? move(*stairs, *run, *runCurve, *line) : ErrCode::ok;
   }
 
  protected:
   virtual void addParents(const Stairs_Legacy& stairs, Arr<Atom>& parents) const {
-    parents.append(Atom(AtomKind::curve, m_move.runLine));
-    parents.append(stairs.getRunGStepAtom(m_move.runLine));
+    parents.append(Atom(AtomKind::curve, m_runLine));
+    parents.append(stairs.getRunGStepAtom(m_runLine));
   }
 
   virtual Err move(Stairs_Legacy& stairs, const RunBoundaryInfo& run, const GCurve& runCurve, CurveElem& line) {
-    if (StairsCurveData::getStairsCurveType(line) == StairsCurveData::None) return ErrCode::ok;  // the run gave it up
-    const RunPlan after{runCurve.copy(), countTreads(stairs, run, runCurve)};
-    const auto follow = [&](double at) {
-      return m_move.follow(m_before->evaluate(at, true), after, stairs.getTreadWidth());
-    };
-    const XYZ start = follow(0), middle = follow(0.5), end = follow(1);
-    Owner<GCurve> curve =
-        as<GArc>(m_before.get()) ? Owner<GCurve>(GArc::create3PntArc(start, middle, end)) : GLine(start, end).copy();
+    const Arr<PlaceBesideRun>* places = run.m_linesBeside.lookup(line.getId());
+    if (!places || StairsCurveData::getStairsCurveType(line) == StairsCurveData::None) return ErrCode::ok;
+    const RunPlan plan = planRun(stairs, run, runCurve);
+    const XYZ start = plan.evaluate((*places)[0]), middle = plan.evaluate((*places)[1]),
+              end = plan.evaluate((*places)[2]);
+    Owner<GCurve> curve = as<GArc>(line.getGeomCurve()) ? Owner<GCurve>(GArc::create3PntArc(start, middle, end))
+                                                        : GLine(start, end).copy();
     if (!curve || curve->isTooShort())
       return postFailure(line, AscendraFailures::CannotOffsetBoundary), ErrCode::failed;
     return setCurve(stairs, line, std::move(curve));
@@ -141,26 +125,21 @@ class MoveStairsCurveStep : public RegenStep {
     ElementIdSet ids;
     for (const RunBoundaryInfo& run : stairs.getRunArr()) {
       ids.insert(run.m_runId);
-      for (ElementId riser : run.m_orderedRiserIds) ids.insert(riser);
-      for (const CurveElem* line : stairs.getSketchLines(StairsCurveData::Boundary))
-        if (stairs.isSideOfRun(run, line->getId())) ids.insert(line->getId());
+      for (const auto& [line, places] : run.m_linesBeside) ids.insert(line);
     }
     for (const auto& [side, lines] : stairs.getFollowingLandings())
       for (ElementId line : lines.ids) ids.insert(line);
     return ids;
   }
 
-  std::shared_ptr<const RunMove> m_sharedMove;
-  const RunMove& m_move = *m_sharedMove;
-
- private:
-  const CopyingOwner<GCurve> m_before;
+  const ElementId m_stairsId, m_runLine;
 };
 
 // By how much its treads are deeper than those of the stairs; 1 where more than a hair is meant to go.
-double findStretch(const Stairs_Legacy& stairs, const RunBoundaryInfo& run) {
-  const double depth = stairs.getTreadDepthOfLines(), treads = run.m_runLength / run.m_actualTreadLength;
-  return std::abs(run.m_actualTreadLength - depth) * treads <= drawingTolerance ? run.m_actualTreadLength / depth : 1;
+double findStretch(const RunBoundaryInfo& run) {
+  const double treads = run.m_runLength / run.m_actualTreadLength;
+  const bool isHair = std::abs(run.m_actualTreadLength - run.m_treadDepth) * treads <= drawingTolerance;
+  return isHair ? run.m_actualTreadLength / run.m_treadDepth : 1;
 }
 
 // The run keeps its risers when the tread depth changes, and takes whole treads when its line becomes longer or
@@ -168,13 +147,7 @@ double findStretch(const Stairs_Legacy& stairs, const RunBoundaryInfo& run) {
 class MoveRunCurveStep : public MoveStairsCurveStep {
   RUNTIME_CLASS(MoveRunCurveStep, RegenStep)
  public:
-  MoveRunCurveStep(const std::shared_ptr<const RunMove>& move, const CurveElem& line, double stretch,
-                   bool hasNewTreadDepth)
-      : MoveStairsCurveStep(move, line), m_stretch(stretch), m_hasNewTreadDepth(hasNewTreadDepth) {}
-  bool absorb(const RegenStep& other) override {
-    m_hasNewTreadDepth |= static_cast<const MoveRunCurveStep&>(other).m_hasNewTreadDepth;
-    return true;
-  }
+  using MoveStairsCurveStep::MoveStairsCurveStep;
 
  private:
   void addParents(const Stairs_Legacy& stairs, Arr<Atom>& parents) const override {
@@ -182,25 +155,25 @@ class MoveRunCurveStep : public MoveStairsCurveStep {
   }
 
   Err move(Stairs_Legacy& stairs, const RunBoundaryInfo& run, const GCurve& runCurve, CurveElem& line) override {
-    const double depth = stairs.getTreadDepth() * m_stretch, start = runCurve.getEndParam(0),
-                 length = runCurve.approxLength();
-    const bool hasNewLength = !doublesAlmostEqual(length, run.m_runLength);
-    if (stairs.isARamp() || depth <= almostZero || !(hasNewLength || m_hasNewTreadDepth)) return ErrCode::ok;
-    const int treads = hasNewLength ? stairs.getNumDesiredRisers(length) - 1 : countTreads(stairs, run, runCurve);
+    const double start = runCurve.getEndParam(0), length = runCurve.approxLength();
+    const bool hasNewLength = !doublesAlmostEqual(length, run.m_runLength),
+               hasNewDepth = !doublesAlmostEqual(stairs.getTreadDepth(), run.m_treadDepth);
+    const double depth = stairs.getTreadDepth() * findStretch(run);
+    if (stairs.isARamp() || depth <= almostZero || !(hasNewLength || hasNewDepth)) return ErrCode::ok;
+    RunBoundaryInfo& record = stairs.getRunInfoForWrite(stairs.findRunIdx(run.m_runId));
+    record.m_treadDepth = stairs.getTreadDepth();
+    const int treads = hasNewLength ? stairs.getNumDesiredRisers(length) - 1 : planRun(stairs, run, runCurve).treads;
     if (treads < 1 || doublesAlmostEqual(length, treads * depth)) return ErrCode::ok;
     if (const auto* arc = as<GArc>(&runCurve)) {
       const double angle = treads * depth / arc->getRadius();
       if (limitArcRunAngle(stairs, *arc, angle) < angle - almostZero)
         return postFailure(line, AscendraFailures::InvalidParameters), ErrCode::failed;
     }
-    stairs.getRunInfoForWrite(stairs.findRunIdx(run.m_runId)).m_actualTreadLength = depth;
+    record.m_actualTreadLength = depth;
     Owner<GCurve> resized = runCurve.copy();
     resized->setEndParam(1, start + treads * depth / vecLength(runCurve.firstDerivative(start)));
     return setCurve(stairs, line, std::move(resized));
   }
-
-  const double m_stretch;
-  bool m_hasNewTreadDepth;
 };
 
 class MoveBoundaryCurveStep : public MoveStairsCurveStep {
@@ -293,77 +266,20 @@ class RunEndControl : public CurveElemEndControl {
   }
 };
 
-bool wasMoved(const CurveElem& line) {
-  return getStairsCurveData(&line) && getStairsCurveData(&line)->getPreMoveCurve();
-}
-
 const CurveElem* findTiedLine(const Stairs_Legacy& stairs, const RunBoundaryInfo& run, ElementId id) {
   const auto* line = stairs.getOther<CurveElem>(id);
   const StairsCurveData* data = getStairsCurveData(line);
   return data && data->belongsToRun(run.m_runId) ? line : nullptr;
 }
 
-const GCurve& getCurveBefore(const CurveElem& line) {
-  return wasMoved(line) ? *getStairsCurveData(&line)->getPreMoveCurve() : *line.getGeomCurve();
-}
-
-// As the lines beside it still know it, also where the user has dragged an end.
-Owner<GCurve> findRunCurveBefore(const Stairs_Legacy& stairs, const RunBoundaryInfo& run, const CurveElem& runLine) {
-  Owner<GCurve> curve = getCurveBefore(runLine).copy();
-  const double share = run.m_runLength / curve->approxLength();
-  for (const bool isLeft : {true, false}) {
-    const CurveElem* side = findTiedLine(stairs, run, isLeft ? run.m_leftBdryId : run.m_rightBdryId);
-    if (!side || wasMoved(runLine)) continue;
-    const auto isSame = [&](int end, const GCurve& other) {
-      return vecDist(other.getEnd(end), curve->getEnd(end)) <= drawingTolerance;
-    };
-    if (Owner<GCurve> known = side->getGeomCurve()->offset(stairs.getWidthOfLines() / (isLeft ? 2 : -2));
-        known && std::abs(known->approxLength() - run.m_runLength) <= drawingTolerance &&
-        (isSame(0, *known) || isSame(1, *known))) {
-      if (isSame(0, *known) && isSame(1, *known)) return curve;
-      // The hair of a side is its own: a line that was dragged along its way is measured along itself.
-      if (!lieOnOneDrawnCarrier(*known, *curve)) return known;
-    }
-    // Moved risers have taken the ends of the side with them, but its middle tells which end it was.
-    if (doublesAlmostEqual(share, 1)) continue;
-    const double middle = curve->invertPoint(side->getGeomCurve()->evaluate(0.5, true));
-    const int dragged = std::abs(middle - share / 2) < std::abs(middle - 1 + share / 2);
-    curve->setEndParam(dragged, curve->rawParam(dragged ? share : 1 - share));
-    break;
-  }
-  return curve;
-}
-
-bool offerStepsOfRun(const Stairs_Legacy& stairs, const RunBoundaryInfo& run, bool hasNewTreadDepth,
-                     RegenStepRepository& repository) {
-  const auto* runLine = stairs.getOther<CurveElem>(run.m_runId);
-  if (!runLine || !runLine->getGeomCurve() || getCurveBefore(*runLine).isTooShort()) return false;
-  const Owner<GCurve> before = findRunCurveBefore(stairs, run, *runLine);
-  const auto findSide = [&](ElementId id) -> CopyingOwner<GCurve> {
-    const CurveElem* side = findTiedLine(stairs, run, id);
-    return side ? getCurveBefore(*side).copy() : nullptr;
-  };
-  const auto move = std::make_shared<RunMove>(
-      stairs.getId(), run.m_runId, RunPlan{before->copy(), countTreads(stairs, run, *before)}, stairs.getWidthOfLines(),
-      std::array{findSide(run.m_leftBdryId), findSide(run.m_rightBdryId)});
-  const auto isOnRun = [&](const CurveElem& riser) {
-    if (const RunBoundaryInfo* own = stairs.findRunOfRiser(riser.getId())) return own == &run;
-    const auto [treads, aside] = move->before.locate(riser.getGeomCurve()->evaluate(0.5, true));
-    return treads > -0.5 && treads < move->before.treads + 0.5 && std::abs(aside) < move->widthBefore / 2;
-  };
-
-  bool taken = false;
-  const auto offer = [&](Owner<RegenStep> step) {
-    taken |= repository.addStep(std::move(step), stairs.getDocAccess()) == ErrCode::ok;
-  };
-  const auto isThere = [&](const CurveElem& line) { return wasMoved(*runLine) && wasMoved(line); };
-  if (wasMoved(*runLine)) offer(makeOwner<ClearPrevRunCurveStep>(run.m_runId));
-  offer(makeOwner<MoveRunCurveStep>(move, *runLine, findStretch(stairs, run), hasNewTreadDepth));
-  for (const CurveElem* side : stairs.getSketchLines(StairsCurveData::Boundary))
-    if (stairs.isSideOfRun(run, side->getId()) && !isThere(*side)) offer(makeOwner<MoveBoundaryCurveStep>(move, *side));
-  for (const CurveElem* riser : stairs.getSketchLines(StairsCurveData::Riser))
-    if (isOnRun(*riser) && !isThere(*riser)) offer(makeOwner<MoveRiserCurveStep>(move, *riser));
-  return taken;
+// A riser that the user drew belongs to the run between whose sides it lies.
+bool isRiserOfRun(const Stairs_Legacy& stairs, const RunBoundaryInfo& run, const RunPlan& plan,
+                  const CurveElem& riser) {
+  if (StairsCurveData::getStairsCurveType(riser) != StairsCurveData::Riser) return false;
+  if (const RunBoundaryInfo* own = stairs.findRunOfRiser(riser.getId())) return own == &run;
+  const XYZ middle = riser.getGeomCurve()->evaluate(0.5, true);
+  const double tread = plan.findTread(middle);
+  return tread > -0.5 && tread < plan.treads + 0.5 && std::abs(plan.findAside(middle)) < plan.width / 2;
 }
 
 }  // namespace
@@ -376,26 +292,55 @@ RUNTIME_CLASS_TEST_ONLY(CheckRiserConstrainedStep)
 RUNTIME_CLASS_IMPL(RunEndControl, 1)
 
 bool Stairs_Legacy::getConstraintStepsForced(const Atom& fired, RegenStepRepository& repository) {
-  const bool hasNewTreadDepth = fired == getTreadDepthAtom(),
-             reachesAll = hasNewTreadDepth || fired == getTreadWidthAtom();
+  const bool reachesAll = fired == getTreadDepthAtom() || fired == getTreadWidthAtom();
   bool taken = false;
-  for (int i = 0; i < getNumRuns(); ++i)
-    if (reachesAll || fired == Atom(AtomKind::curveDriven, m_runBdryMap[i].m_runId)) {
-      noteLandingsBeside(i);
-      taken |= offerStepsOfRun(*this, m_runBdryMap[i], hasNewTreadDepth, repository);
-    }
-  if (fired == getTreadWidthAtom()) useUp(m_widthOfLines);
-  if (hasNewTreadDepth) useUp(m_treadDepthOfLines);
+  const auto offer = [&](Owner<RegenStep> step) {
+    taken |= repository.addStep(std::move(step), getDocAccess()) == ErrCode::ok;
+  };
+  for (int i = 0; i < getNumRuns(); ++i) {
+    const RunBoundaryInfo& run = m_runBdryMap[i];
+    if (!reachesAll && fired != Atom(AtomKind::curveDriven, run.m_runId)) continue;
+    noteLandingsBeside(i);
+    const StairsCurveData* data = getStairsCurveData(getOther<CurveElem>(run.m_runId));
+    if (data && data->getPreMoveCurve()) offer(makeOwner<ClearPrevRunCurveStep>(run.m_runId));
+    offer(makeOwner<MoveRunCurveStep>(getId(), run.m_runId, run.m_runId));
+    for (const CurveElem* side : getSketchLines(StairsCurveData::Boundary))
+      if (run.m_linesBeside.contains(side->getId()))
+        offer(makeOwner<MoveBoundaryCurveStep>(getId(), run.m_runId, side->getId()));
+    for (const CurveElem* riser : getSketchLines(StairsCurveData::Riser))
+      if (run.m_linesBeside.contains(riser->getId()))
+        offer(makeOwner<MoveRiserCurveStep>(getId(), run.m_runId, riser->getId()));
+  }
   return taken;
+}
+
+void Stairs_Legacy::noteLinesBeside(RunBoundaryInfo& run) {
+  const GCurve* runCurve = findSketchCurve(*this, run.m_runId);
+  if (!runCurve || runCurve->isTooShort()) return;
+  const RunPlan plan = planRun(*this, run, *runCurve);
+  const auto isOn = [&](ElementId side, const XYZ& point) {
+    const CurveElem* line = findTiedLine(*this, run, side);
+    return line && line->getGeomCurve()->closestPoint(point, true).distance <= drawingTolerance;
+  };
+  preTouchElement();
+  if (run.m_treadDepth == 0) run.m_treadDepth = getTreadDepth();  // its run line takes any later one
+  run.m_width = getTreadWidth();
+  run.m_linesBeside.clear();
+  for (const CurveElem* line : getSketchLines())
+    if (isSideOfRun(run, line->getId()) || isRiserOfRun(*this, run, plan, *line))
+      for (const double at : {0., 0.5, 1.}) {
+        const XYZ point = line->getGeomCurve()->evaluate(at, true);
+        const int side = isOn(run.m_leftBdryId, point) ? 1 : isOn(run.m_rightBdryId, point) ? -1 : 0;
+        run.m_linesBeside[line->getId()].append(plan.locate(point, side));
+      }
 }
 
 void Stairs_Legacy::bringBackRuns() {
   for (const CurveElem* runLine : getSketchLines(StairsCurveData::Run)) {
     const GCurve* curve = runLine->getGeomCurve();
     if (findRunIdx(runLine->getId()) >= 0 || !curve || curve->isTooShort()) continue;
-    const auto locate = [plan = RunPlan{curve->copy(), 1}](const CurveElem* line) {
-      return plan.locate(line->getGeomCurve()->evaluate(0.5, true));
-    };
+    const auto findMiddle = [](const CurveElem* line) { return line->getGeomCurve()->evaluate(0.5, true); };
+    const RunPlan plan{*curve, 1, getTreadWidth()};
     const std::array places{curve->offset(-getTreadWidth() / 2), curve->offset(getTreadWidth() / 2)};
     const auto isSide = [&](const CurveElem* line) {  // one that was drawn anew is still loose
       const StairsCurveData& data = *getStairsCurveData(line);
@@ -407,7 +352,8 @@ void Stairs_Legacy::bringBackRuns() {
     Arr<CurveElem*> sides = getSketchLines(StairsCurveData::Boundary);
     std::erase_if(sides, std::not_fn(isSide));
     const auto findOn = [&](int side) {  // 1 for the left, -1 for the right
-      return std::ranges::find_if(sides, [&](const CurveElem* line) { return locate(line).aside * side > 0; });
+      return std::ranges::find_if(sides,
+                                  [&](const CurveElem* line) { return plan.findAside(findMiddle(line)) * side > 0; });
     };
     const auto left = findOn(1), right = findOn(-1);
     if (left == sides.end() || right == sides.end()) continue;
@@ -419,7 +365,7 @@ void Stairs_Legacy::bringBackRuns() {
               return side->getGeomCurve()->closestPoint(end, false).distance <= drawingTolerance;
             });
           }))
-        risers.emplace(locate(riser).treads, riser->getId());
+        risers.emplace(plan.findTread(findMiddle(riser)), riser->getId());
     if (risers.size() < 2) continue;
     Arr<ElementId> ids;
     for (const auto& [place, riser] : risers) ids.append(riser);
@@ -466,19 +412,21 @@ void Stairs_Legacy::tieLinesInPlace() {
       if (other == sides.front()) other = own;  // the sketch was mirrored
       own = sides.front();
     }
-    const RunPlan plan{runCurve->copy(), countTreads(*this, run, *runCurve)};
+    const RunPlan plan = planRun(*this, run, *runCurve);
     for (int tread = 0; tread <= plan.treads; ++tread) {
-      const GLine place(plan.evaluate({double(tread), half}), plan.evaluate({double(tread), -half}));
+      const GLine place(plan.evaluate({.treads = double(tread), .side = 1}),
+                        plan.evaluate({.treads = double(tread), .side = -1}));
       for (ElementId riser :
            tie(StairsCurveData::Riser, [&](const GCurve& curve) { return isRiserAt(curve, place); })) {
         if (findRunOfRiser(riser)) continue;
         const auto next = std::ranges::find_if(run.m_orderedRiserIds, [&](ElementId id) {
           const GCurve* other = findSketchCurve(*this, id);
-          return other && plan.locate(other->evaluate(0.5, true)).treads > tread;
+          return other && plan.findTread(other->evaluate(0.5, true)) > tread;
         });
         run.m_orderedRiserIds.insert(next, riser);
       }
     }
+    noteLinesBeside(run);
   }
 }
 
@@ -489,8 +437,7 @@ bool StairsCurveData::isAuxDataValidForUser(const Element* user, const Sketch*) 
 }
 
 void StairsCurveData::preMoveNotify(CurveElem&, const GCurve& oldCurve, Element* user) {
-  // Of several moves before a regeneration the first one tells where the other lines of a run still lie.
-  if (!m_preMoveCurve || m_curveType != Run) setPreMoveCurve(&oldCurve);
+  setPreMoveCurve(&oldCurve);
   if (const auto* stairs = as<Stairs_Legacy>(user); stairs && stairs->isSketchBeingEdited()) releaseFromRuns();
 }
 

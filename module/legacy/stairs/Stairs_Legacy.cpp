@@ -99,8 +99,6 @@ void Stairs_Legacy::addDefaultStairsType(ADocument* document) {
 void Stairs_Legacy::fieldsReplaced() {
   m_skipNextHeightUpdate = false;
   m_followingLandings.clear();
-  m_widthOfLines.reset();
-  m_treadDepthOfLines.reset();
   Element::fieldsReplaced();
 }
 
@@ -109,10 +107,7 @@ void Stairs_Legacy::recordForUndo() {
 }
 
 void Stairs_Legacy::takeNotes(const RegenNotes& from) {
-  const auto& other = static_cast<const Stairs_Legacy&>(from);
-  m_skipNextHeightUpdate = other.m_skipNextHeightUpdate;
-  m_widthOfLines = other.m_widthOfLines;
-  m_treadDepthOfLines = other.m_treadDepthOfLines;
+  m_skipNextHeightUpdate = static_cast<const Stairs_Legacy&>(from).m_skipNextHeightUpdate;
 }
 
 // -- Other elements
@@ -252,6 +247,7 @@ void Stairs_Legacy::dropDeletedLinesOfRuns(const ElementIdPredicate& isDeleted) 
     for (ElementId* boundary : {&run.m_leftBdryId, &run.m_rightBdryId})
       if (isDeleted(*boundary)) *boundary = invalidElementId;
     std::erase_if(run.m_landingCenterLineIds, isDeleted);
+    std::erase_if(run.m_linesBeside, [&](const auto& line) { return isDeleted(line.first); });
     ++i;
   }
 }

@@ -120,9 +120,6 @@ class Stairs_Legacy : public Element, public RegenNotes {
   double getWidth() const { return getTreadWidth(); }
   Atom getTreadWidthAtom() const { return {AtomKind::parameter, getId(), LegacyStairsParameter::width}; }
   void setTreadWidth(double width);
-  // Until they follow another one.
-  double getWidthOfLines() const { return m_widthOfLines.value_or(getTreadWidth()); }
-  double getTreadDepthOfLines() const { return m_treadDepthOfLines.value_or(getTreadDepth()); }
   double getTreadThickness() const;
   double getLandingThickness() const { return getTreadThickness(); }
   virtual double getSlope() const;  // rise by run
@@ -309,6 +306,7 @@ class Stairs_Legacy : public Element, public RegenNotes {
   void setTreadDepth(double depth);
   void followCalculationRule();
   void noteLandingsBeside(int runIndex);
+  void noteLinesBeside(RunBoundaryInfo& run);  // where they lie until the run changes
   Err realizeTempRiser(ElementId& riser, ElementId runLine);
   void dropDeletedLinesOfRuns(const ElementIdPredicate& isDeleted);
 
@@ -348,13 +346,11 @@ class Stairs_Legacy : public Element, public RegenNotes {
   double m_currentRunLength = 0;
   bool m_allowSquareLandingSnapping = false;
 
-  // Notes for the next regeneration. Using them up is recorded, but wakes no step.
-  std::optional<double> m_widthOfLines, m_treadDepthOfLines;
-  bool m_skipNextHeightUpdate = false;  // the user chose the number of risers
-  template <class T>
-  T useUp(T& note) {
+  // A note for the next regeneration: the user chose the number of risers. Using it up is recorded, but wakes no step.
+  bool m_skipNextHeightUpdate = false;
+  bool useUp(bool& note) {
     if (note) recordForUndo();
-    return std::exchange(note, T());
+    return std::exchange(note, false);
   }
   void recordForUndo();
 };
