@@ -169,7 +169,6 @@ class RepeatedStairsConversion {
     showAsOriginals(m_document, group.copiedIds);
 
     copy->setMultistoryUpToLevelId(invalidElementId);
-    if (copy->getActualNumberOfRisers() != copy->getDesiredNumberOfRisers()) copy->setUserChangedRiserHeight(true);
     const double rise = group.index * m_stairs.getStairsHeight();
     if (group.liesBetweenLevels()) {
       // The offsets say where the first storey lies to its levels; where it has none, to the grid.

@@ -54,6 +54,21 @@ TEST(OlderStairsUpgrades, AStairsWithOtherTreadsGetsATypeOfItsOwn) {
   EXPECT_FALSE(storedDouble(sketchedStairsOf(*given), StairsAttributes::TreadThickness));
 }
 
+TEST(OlderStairsUpgrades, LinesFollowTheFirstEditOfTheirRun) {
+  const auto loaded = OlderDocument()
+                          .with(
+                              "from sketched-l-stairs Stairs { drop m_runBdryMap.0.m_linesBeside "
+                              "drop m_runBdryMap.1.m_linesBeside }")
+                          .load();
+  const Stairs_Legacy& stairs = sketchedStairsOf(*loaded);
+  Transaction transaction(loaded.get(), "drag an end");
+  stairs.getSketch()->startEditing();
+  CDUtil::setLineEnds(*loaded->get<CurveElem>(stairs.getOneRunId(1)), {4.5, 1.5, 0}, {5, 4.5, 0});
+  loaded->regenerate();
+  const GCurve& riser = *loaded->get<CurveElem>(stairs.getRunInfo(1)->m_orderedRiserIds.back())->getGeomCurve();
+  EXPECT_TRUE(vecAlmostEqual(riser.evaluate(0.5, true), findSketchCurve(stairs, stairs.getOneRunId(1))->getEnd(1)));
+}
+
 TEST(OlderStairsUpgrades, PlansShowTheStringersOfTheNewSolids) {
   const auto loaded = OlderDocument("sketched/own-tread-thickness").load();
   const auto topOfStringers = [&] {

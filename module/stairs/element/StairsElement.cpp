@@ -22,28 +22,29 @@
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/reference/StairsElementRefGStep.h"
 
-RUNTIME_CLASS_IMPL(
-    StairsElement, 6, makeADDEntry("m_registeredRailings", &Self::m_registeredRailings),
-    makeADDEntry("m_runsAndLandings", &Self::m_runsAndLandings),
-    makeADDEntry("m_stairsBndryCurves2d", &Self::m_stairsBndryCurves2d),
-    makeADDEntry("m_stairsRailingPaths", &Self::m_stairsRailingPaths), makeADDEntry("m_supports", &Self::m_supports),
-    makeADDEntry("m_actualRiserHeight", &Self::m_actualRiserHeight),
-    makeADDEntry("m_actualTreadDepth", &Self::m_actualTreadDepth), makeADDEntry("m_baseLevelId", &Self::m_baseLevelId),
-    makeADDEntry("m_baseLevelOffset", &Self::m_baseLevelOffset),
-    makeADDEntry("m_multistoryUpToLevelId", &Self::m_multistoryUpToLevelId),
-    makeADDEntry("m_stairsHeight", &Self::m_stairsHeight), makeADDEntry("m_topLevelId", &Self::m_topLevelId),
-    makeADDEntry("m_topLevelOffset", &Self::m_topLevelOffset), makeADDEntry("m_typeId", &Self::m_typeId),
-    makeADDEntry("m_actualNumberOfRisers", &Self::m_actualNumberOfRisers, Measure::Count),
-    makeADDEntry("m_numberOfRisersAsked", &Self::m_numberOfRisersAsked, Measure::Count),
-    makeADDEntry("m_risersBefore", &Self::m_risersBefore), makeADDEntry("m_standingRisers", &Self::m_standingRisers),
-    makeADDEntry("m_heightOfRisers", &Self::m_heightOfRisers),
-    makeADDEntry("m_triserNumberBaseIndex", &Self::m_triserNumberBaseIndex),
-    makeADDEntry("m_isEdited", &Self::m_isEdited), makeADDEntry("m_isPinned", &Self::m_isPinned),
-    makeADDEntry("m_railingsCreated", &Self::m_railingsCreated),
-    makeADDEntry("m_userChangedRiserHeight", &Self::m_userChangedRiserHeight),
-    detached("m_isMadeToHeight", &Self::upgrade_m_isMadeToHeight_),
-    detached("m_levelsOfInstances", &Self::upgrade_m_levelsOfInstances_),
-    detached("m_instancesUpToLevelId", &Self::upgrade_m_instancesUpToLevelId_))
+RUNTIME_CLASS_IMPL(StairsElement, 6, makeADDEntry("m_registeredRailings", &Self::m_registeredRailings),
+                   makeADDEntry("m_runsAndLandings", &Self::m_runsAndLandings),
+                   makeADDEntry("m_stairsBndryCurves2d", &Self::m_stairsBndryCurves2d),
+                   makeADDEntry("m_stairsRailingPaths", &Self::m_stairsRailingPaths),
+                   makeADDEntry("m_supports", &Self::m_supports),
+                   makeADDEntry("m_actualRiserHeight", &Self::m_actualRiserHeight),
+                   makeADDEntry("m_actualTreadDepth", &Self::m_actualTreadDepth),
+                   makeADDEntry("m_baseLevelId", &Self::m_baseLevelId),
+                   makeADDEntry("m_baseLevelOffset", &Self::m_baseLevelOffset),
+                   makeADDEntry("m_multistoryUpToLevelId", &Self::m_multistoryUpToLevelId),
+                   makeADDEntry("m_stairsHeight", &Self::m_stairsHeight),
+                   makeADDEntry("m_topLevelId", &Self::m_topLevelId),
+                   makeADDEntry("m_topLevelOffset", &Self::m_topLevelOffset), makeADDEntry("m_typeId", &Self::m_typeId),
+                   makeADDEntry("m_actualNumberOfRisers", &Self::m_actualNumberOfRisers, Measure::Count),
+                   makeADDEntry("m_numberOfRisersAsked", &Self::m_numberOfRisersAsked, Measure::Count),
+                   makeADDEntry("m_heightOfRisers", &Self::m_heightOfRisers),
+                   makeADDEntry("m_triserNumberBaseIndex", &Self::m_triserNumberBaseIndex),
+                   makeADDEntry("m_isEdited", &Self::m_isEdited), makeADDEntry("m_isPinned", &Self::m_isPinned),
+                   makeADDEntry("m_railingsCreated", &Self::m_railingsCreated),
+                   makeADDEntry("m_userChangedRiserHeight", &Self::m_userChangedRiserHeight),
+                   detached("m_isMadeToHeight", &Self::upgrade_m_isMadeToHeight_),
+                   detached("m_levelsOfInstances", &Self::upgrade_m_levelsOfInstances_),
+                   detached("m_instancesUpToLevelId", &Self::upgrade_m_instancesUpToLevelId_))
 
 static constexpr double heightOfNewStairs = 10;
 
@@ -156,7 +157,6 @@ Err StairsElement::changeTypeIdImpl(ElementId id, ElementId*, bool) {
 }
 
 void StairsElement::setTypeId(ElementId id) {
-  rememberStandingRisers();
   setField(m_typeId, id, AtomKind::type);
   if (!MultistoryStairsMembership::isAMember(this)) updateForTypeChange();
 }
@@ -171,7 +171,7 @@ void StairsElement::updateForTypeChange() {
 // -- Setters
 
 // The levels and offsets of a stairs are set together, and between two calls the height may be wrong. A member of a
-// multistory stairs takes its number of risers from the height before, so there each of them counts.
+// multistory stairs is compared with its storey by the height before, so there each of them counts.
 template <class V, class Set>
 static void giveLevels(StairsElement& stairs, const V& old, const V& value, const Set& set) {
   if (detail::sameValue(old, value)) return;

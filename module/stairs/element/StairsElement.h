@@ -1,7 +1,6 @@
 #pragma once
 #include "TolvaneDB/Element.h"
 #include "frame/Categories.h"
-#include "stairs/element/RisersBefore.h"
 
 class CurveLoop;
 class FunctionId;
@@ -73,26 +72,15 @@ class StairsElement : public Element {
   void setDesiredNumberOfRisers_(int count);
   // Divides the height anew, after that or the type has changed. Posts a failure when the risers would be too low.
   void followHeight();
-  // Before its ends move to where its edited flights begin and end. It keeps their risers from then on.
-  void takeHeightOfFlights(double height);
-  // Before its height or type changes, and once its type wants others: when they come back, so do the present ones.
-  void rememberStandingRisers();
-  // On a new storey, or one of another height, it gets no higher risers than the other one has. From there it follows
-  // further heights as before.
-  void startWithRisersOf(const StairsElement& other);
-  // From the next one on, as the stairs did that had this history: what that would come back to comes back here.
-  void followHeightsBy(const RiserHistory& history);
-  RiserHistory getRiserHistory() const { return {getGivenRiserHeight(), m_risersBefore, m_standingRisers}; }
+  // The user wants so many over that height. False when it would have them anyway, which is no wish.
+  bool askForRisers(int count, double height);
+  int getNumberOfRisersAsked() const { return m_numberOfRisersAsked; }  // 0: none
   // What the components span, as of the last regeneration.
   int getActualNumberOfRisers() const { return m_actualNumberOfRisers; }
   int countRisersSpanned() const;  // now
-  // The others were given up, or deleted with their components.
-  void setActualNumberOfRisers(int count, bool areDeleted = false);
+  void setActualNumberOfRisers(int count);
   double getHeightOfRisers() const;   // for which its components got their riser height
   bool hasRisersOfItsHeight() const;  // is as high now
-  // Its components have spanned all risers since it was asked for that number, whatever they span now.
-  bool hasReachedItsTop() const;
-  int countRisersSwitchedOff() const;  // at the ends of its runs
   double getActualRiserHeight() const { return m_actualRiserHeight; }
   // The tread depth follows by the type's calculation rule.
   void setActualRiserHeight(double height);
@@ -288,21 +276,7 @@ class StairsElement : public Element {
 
  private:
   void changeRiserHeight(double height);
-  bool fillsHeight() const;  // with what the components span
-  double getGivenRiserHeight() const;
-  // Those of a member of a multistory stairs take and give risers, unless all are drawn.
-  bool hasFlightsThatFollow() const;
-  // Never fewer than the type needs. Flights that follow keep their riser height as well as they can, others their
-  // number.
-  int countRisersOverHeight(const StairsType& type) const;
-  int countRisersByType(double height, double greatestRiserHeight) const;
-  int countRisersToSpan() const;
-  void countBy(int numberAsked, double givenRiserHeight);
-  std::optional<RisersBefore> describeRisers(double height) const;  // none without components
-  void rememberRisers();
-  StandingRisers describeRisersAt(double height, double greatestRiserHeight) const;
-  // False when the stairs never had these.
-  bool returnToRisersBefore(double height, bool forgetsLater = true);
+  int countRisers(double height) const;  // that the stairs should have over it
   static StairsElement* create_(ADocument* document, ElementId stairsTypeId, bool dummy, bool transient);
   void createModelGRep();  // an instance of each component for each storey and level
   void flip_(ADocument* document);
@@ -330,11 +304,9 @@ class StairsElement : public Element {
   double m_baseLevelOffset = 0, m_topLevelOffset = 0;
   double m_stairsHeight = 9.186;  // follows the levels while there is a top level
   int m_actualNumberOfRisers = 1;
-  int m_numberOfRisersAsked = 0;         // which the components should span at least; 0: as many as they do
-  Arr<RisersBefore> m_risersBefore;      // the latest last
-  double m_heightOfRisers = 0;           // which the riser height was made to divide; 0: older documents do not tell
-  Arr<StandingRisers> m_standingRisers;  // the latest last
-  int m_triserNumberBaseIndex = 1;       // of the numbers on treads and risers
+  int m_numberOfRisersAsked = 0;    // by the user; 0: as many as the type needs and the components span
+  double m_heightOfRisers = 0;      // which the riser height was made to divide; 0: older documents do not tell
+  int m_triserNumberBaseIndex = 1;  // of the numbers on treads and risers
   bool m_isEdited = false;
   bool m_isPinned = true;
   bool m_railingsCreated = false;

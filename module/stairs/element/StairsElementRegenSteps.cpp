@@ -133,8 +133,6 @@ class StairsElementActualNumberOfRisersRegenStep : public StairsElementRegenStep
     // risers.
     if (stairs.getStairsTopElevation() < stairs.getStairsBottomElevation()) return ErrCode::ok;
     stairs.setActualNumberOfRisers(stairs.countRisersSpanned());
-    // The number that the user gave waits only for components that have as many; then they follow the next height.
-    if (stairs.getActualNumberOfRisers() >= stairs.getDesiredNumberOfRisers()) stairs.setUserChangedRiserHeight(false);
     return ErrCode::ok;
   }
 };
@@ -164,7 +162,6 @@ class StairsElementCheckCalcRuleRegenStep : public StairsElementRegenStep {
     if (!type) return ErrCode::failed;
     keepWarning(stairs, stairs.getId(), AscendraBasicWarning::ActualRiserHeightGreaterThanMaximum,
                 RiserCount::isHigher(stairs.getActualRiserHeight(), type->getMaxRiserHeight()));
-    stairs.rememberStandingRisers();
     for (ElementId id : stairs.getStairsRuns()) {
       const auto* run = stairs.getOther<StairsRun>(id);
       keepWarning(stairs, id, AscendraBasicWarning::ActualRunWidthLessThanMinimum,

@@ -18,26 +18,9 @@
 #include "stairs/multistory/MultistoryStairsMembership.h"
 #include "stairs/run/StairsRun.h"
 
-RUNTIME_CLASS_IMPL(RiserHistory, 1, makeADDEntry("m_givenRiserHeight", &Self::m_givenRiserHeight),
-                   makeADDEntry("m_risersBefore", &Self::m_risersBefore),
-                   makeADDEntry("m_standingRisers", &Self::m_standingRisers))
-
 namespace {
 constexpr int consistencyWarning = 5;  // severity
 constexpr double largestOffset = 10000;
-
-// The oldest make room.
-template <class T>
-void appendToMemory(Arr<T>& memory, const T& risers) {
-  constexpr int mostRemembered = 100;
-  if (memory.count() == mostRemembered) memory.removeAt(0);
-  memory.append(risers);
-}
-
-// Those of flights that were given a riser height and follow another height of their storey.
-int countRisersThatFollow(double height, double greatestRiserHeight, double given) {
-  return std::max(RiserCount::needed(height, std::max(greatestRiserHeight, given)), RiserCount::nearest(height, given));
-}
 }  // namespace
 
 // -- Elevations
@@ -103,108 +86,48 @@ void StairsElement::setDesiredNumberOfRisers_(int count) {
   }
   preTouchElement();
   markAtomTouched(AtomKind::parameter, StairsParameter::desiredNumberOfRisers);
-  rememberRisers();
-  const StairsType* type = getStairsType();
-  const bool isExpected = type && count == countRisersOverHeight(*type);
-  setUserChangedRiserHeight(!isExpected);  // else it is as if nobody had asked for one
+  setUserChangedRiserHeight(askForRisers(count, m_stairsHeight));
   changeRiserHeight(m_stairsHeight / count);
-  if (!returnToRisersBefore(m_stairsHeight))
-    countBy(getStairsRunsAndLandings().empty() || hasFlightsThatFollow() ? 0 : count, 0);
 }
 
-bool StairsElement::hasFlightsThatFollow() const {
-  return MultistoryStairsMembership::isAMember(this) && StairsUtils::hasComponentRun(this);
+bool StairsElement::askForRisers(int count, double height) {
+  auto* cell = getCellForWrite<MultistoryStairsDataCell>();
+  changeField(m_numberOfRisersAsked, 0);
+  if (cell) cell->setAskedRiserHeight(0);
+  if (count == countRisers(height)) return false;
+  if (!getStairsRunsAndLandings().empty()) changeField(m_numberOfRisersAsked, count);
+  if (cell) cell->setAskedRiserHeight(height / count);
+  return true;
 }
 
-int StairsElement::countRisersOverHeight(const StairsType& type) const {
-  const StandingRisers here = describeRisersAt(m_stairsHeight, type.getMaxRiserHeight());
-  for (const StandingRisers& risers : m_standingRisers)
-    if (risers.isLike(here)) return static_cast<int>(risers.numRisers);
-  return countRisersByType(m_stairsHeight, type.getMaxRiserHeight());
+// The flights of a storey take and give risers, unless all are drawn, and none gets higher than the riser height that
+// the storey keeps. Another stairs has as many as were asked for, or as its components span, but never fewer than it
+// needs.
+int StairsElement::countRisers(double height) const {
+  if (MultistoryStairsMembership::isAMember(this) && StairsUtils::hasComponentRun(this)) {
+    const auto* cell = getCell<MultistoryStairsDataCell>();
+    const double kept = cell ? cell->getRiserHeightToKeep() : 0;
+    return RiserCount::needed(height, kept > 0 ? kept : m_actualRiserHeight);
+  }
+  const StairsType* type = getStairsType();
+  return std::max(type ? RiserCount::needed(height, type->getMaxRiserHeight()) : 0,
+                  m_numberOfRisersAsked > 0 ? m_numberOfRisersAsked : m_actualNumberOfRisers);
 }
 
-int StairsElement::countRisersByType(double height, double greatestRiserHeight) const {
-  if (hasFlightsThatFollow()) return countRisersThatFollow(height, greatestRiserHeight, getGivenRiserHeight());
-  return std::max(RiserCount::needed(height, greatestRiserHeight), countRisersToSpan());
-}
-
-// Flights that had as many as were asked for, and got shorter, are to span no more than they do. A riser that is
-// switched off still counts.
-int StairsElement::countRisersToSpan() const {
-  if (m_numberOfRisersAsked == 0) return m_actualNumberOfRisers;
-  const bool hadAll = std::ranges::any_of(m_risersBefore, [&](const RisersBefore& risers) {
-    return risers.numberAsked == m_numberOfRisersAsked && risers.numSpanned >= m_numberOfRisersAsked;
-  });
-  return hadAll ? std::min(m_numberOfRisersAsked, m_actualNumberOfRisers + countRisersSwitchedOff())
-                : m_numberOfRisersAsked;
-}
-
-void StairsElement::startWithRisersOf(const StairsElement& other) {
-  const double height = getStairsTopElevation() - getStairsBottomElevation();
-  const int count = RiserCount::needed(height, other.getActualRiserHeight());
-  if (count <= 0 || !StairsUtils::hasComponentRun(this)) return;
-  const double given = getGivenRiserHeight();
-  changeRiserHeight(height / count);
-  changeField(m_heightOfRisers, height);
-  countBy(m_numberOfRisersAsked, given);
-}
-
-void StairsElement::followHeightsBy(const RiserHistory& history) {
-  countBy(m_numberOfRisersAsked, history.m_givenRiserHeight);
-  preTouchElement();
-  m_risersBefore = history.m_risersBefore;
-  m_standingRisers = history.m_standingRisers;
-}
-
-double StairsElement::getHeightOfRisers() const {
-  return m_heightOfRisers > 0 ? m_heightOfRisers : m_actualNumberOfRisers * m_actualRiserHeight;
+void StairsElement::followHeight() {
+  const int count = countRisers(m_stairsHeight);
+  if (count <= 0) return;
+  if (m_stairsHeight / count < RiserCount::leastRiserHeight)
+    return postFailure(*this, AscendraFailures::RiserHeightIsTooSmall);
+  changeRiserHeight(m_stairsHeight / count);
 }
 
 bool StairsElement::hasRisersOfItsHeight() const {
   return !getStairsRunsAndLandings().empty() && doublesAlmostEqual(getHeightOfRisers(), m_stairsHeight);
 }
 
-void StairsElement::rememberStandingRisers() {
-  const StairsType* type = getStairsType();
-  if (!type || getStairsRunsAndLandings().empty()) return;
-  const StandingRisers risers = describeRisersAt(getHeightOfRisers(), type->getMaxRiserHeight());
-  // More risers than flights of a fixed number need would leave them short of the top for good, unless they were asked
-  // to have as many.
-  const bool areOthers = hasFlightsThatFollow() || risers.numRisers == m_numberOfRisersAsked
-                             ? risers.numRisers != countRisersByType(risers.height, risers.greatestRiserHeight)
-                             : RiserCount::isHigher(m_actualRiserHeight, risers.greatestRiserHeight);
-  const auto known = std::ranges::find_if(m_standingRisers, [&](const auto& other) { return other.isLike(risers); });
-  const bool areKnown = known != m_standingRisers.end();
-  if (areOthers ? areKnown && known->numRisers == risers.numRisers : !areKnown) return;
-  preTouchElement();
-  if (areKnown) m_standingRisers.erase(known);
-  if (areOthers) appendToMemory(m_standingRisers, risers);
-}
-
-StandingRisers StairsElement::describeRisersAt(double height, double greatestRiserHeight) const {
-  const bool follow = hasFlightsThatFollow();
-  return {.height = height,
-          .greatestRiserHeight = greatestRiserHeight,
-          .numSpanned = follow ? 0. : m_actualNumberOfRisers,
-          .numberAsked = follow ? 0. : m_numberOfRisersAsked,
-          .givenRiserHeight = follow ? getGivenRiserHeight() : 0,
-          .numRisers = double(RiserCount::whole(height, m_actualRiserHeight))};
-}
-
-void StairsElement::followHeight() {
-  if (!hasRisersOfItsHeight()) rememberStandingRisers();
-  const StairsType* type = getStairsType();
-  const int count = type ? countRisersOverHeight(*type) : 0;
-  if (count <= 0) return;
-  if (m_stairsHeight / count < RiserCount::leastRiserHeight)
-    return postFailure(*this, AscendraFailures::RiserHeightIsTooSmall);
-  const double given = getGivenRiserHeight();
-  changeRiserHeight(m_stairsHeight / count);
-  countBy(m_numberOfRisersAsked, doublesAlmostEqual(given, m_actualRiserHeight) ? 0 : given);
-}
-
-bool StairsElement::fillsHeight() const {
-  return doublesAlmostEqual(m_actualNumberOfRisers * m_actualRiserHeight, m_stairsHeight);
+double StairsElement::getHeightOfRisers() const {
+  return m_heightOfRisers > 0 ? m_heightOfRisers : m_actualNumberOfRisers * m_actualRiserHeight;
 }
 
 int StairsElement::countRisersSpanned() const {
@@ -214,104 +137,20 @@ int StairsElement::countRisersSpanned() const {
   return topId.isValid() ? RiserCount::whole(top - bottom, m_actualRiserHeight) : 0;
 }
 
-// Components that are made to fill the height say how many risers there should be from now on. What they are short of
-// it, or past it, is left to the user; but deleted ones take their risers along.
-void StairsElement::setActualNumberOfRisers(int count, bool areDeleted) {
-  const int before = m_actualNumberOfRisers;
-  if (count == before) return;
-  const bool filledHeight = fillsHeight(), follow = hasFlightsThatFollow();
-  // It may have been as short before it reached its top, which it has not forgotten when a riser is switched off.
-  const bool isSwitchedOff =
-      count < std::min(before, getDesiredNumberOfRisers()) && countRisersSwitchedOff() > 0 && hasReachedItsTop();
-  if (!follow && filledHeight && m_numberOfRisersAsked == 0) changeField(m_numberOfRisersAsked, before);
-  if (!follow && m_numberOfRisersAsked > 0) rememberRisers();
+void StairsElement::setActualNumberOfRisers(int count) {
   setField(m_actualNumberOfRisers, count, AtomKind::parameter, StairsParameter::actualNumberOfRisers);
-  if (follow || count == 0) {
-    changeField(m_numberOfRisersAsked, 0);
-  } else if (!returnToRisersBefore(m_stairsHeight, !isSwitchedOff)) {
-    const int missing = std::max(m_numberOfRisersAsked - before, 0);
-    if (fillsHeight())
-      changeField(m_numberOfRisersAsked, count);
-    else if (areDeleted)
-      changeField(m_numberOfRisersAsked, std::min(count + missing, m_numberOfRisersAsked));
-  }
-}
-
-bool StairsElement::hasReachedItsTop() const {
-  if (hasFlightsThatFollow() || fillsHeight()) return true;
-  const int numRisers = getDesiredNumberOfRisers();
-  for (int i = m_risersBefore.count(); i-- > 0 && m_risersBefore[i].numRisers == numRisers;)
-    if (m_risersBefore[i].numSpanned == numRisers) return true;
-  return false;
-}
-
-int StairsElement::countRisersSwitchedOff() const {
-  int count = 0;
-  for (ElementId id : getStairsRuns()) {
-    const auto* run = getOther<StairsRun>(id);
-    count += !run->getBeginWithRiser() + !run->getEndWithRiser();
-  }
-  return count;
-}
-
-// -- What comes back when it is taken back
-
-std::optional<RisersBefore> StairsElement::describeRisers(double height) const {
-  const auto* type = getOther<StairsType>(m_typeId);
-  if (!type || m_actualRiserHeight <= almostZero || getStairsRunsAndLandings().empty()) return {};
-  const auto* cell = getCell<MultistoryStairsDataCell>();
-  return RisersBefore{.height = height,
-                      .greatestRiserHeight = type->getMaxRiserHeight(),
-                      .numSpanned = hasFlightsThatFollow() ? 0. : m_actualNumberOfRisers,
-                      .numRisers = double(RiserCount::whole(height, m_actualRiserHeight)),
-                      .numberAsked = double(m_numberOfRisersAsked),
-                      .givenRiserHeight = cell ? cell->getGivenRiserHeight() : 0};
-}
-
-void StairsElement::rememberRisers() {
-  const std::optional<RisersBefore> risers = describeRisers(m_stairsHeight);
-  if (!risers) return;
-  preTouchElement();
-  appendToMemory(m_risersBefore, *risers);
-}
-
-bool StairsElement::returnToRisersBefore(double height, bool forgetsLater) {
-  const std::optional<RisersBefore> risers = describeRisers(height);
-  int i = risers ? m_risersBefore.count() : 0;
-  while (i > 0 && !m_risersBefore[i - 1].looksLike(*risers)) --i;
-  if (i == 0) return false;
-  const RisersBefore before = m_risersBefore[i - 1];
-  preTouchElement();
-  if (forgetsLater) m_risersBefore.resize(i - 1);
-  countBy(static_cast<int>(before.numberAsked), before.givenRiserHeight);
-  return true;
-}
-
-void StairsElement::countBy(int numberAsked, double givenRiserHeight) {
-  changeField(m_numberOfRisersAsked, numberAsked);
-  if (auto* cell = getCellForWrite<MultistoryStairsDataCell>()) cell->setGivenRiserHeight(givenRiserHeight);
-}
-
-void StairsElement::takeHeightOfFlights(double height) {
-  rememberRisers();
-  countBy(0, 0);
-  returnToRisersBefore(height);
-}
-
-double StairsElement::getGivenRiserHeight() const {
-  const auto* cell = getCell<MultistoryStairsDataCell>();
-  return cell && cell->getGivenRiserHeight() > almostZero ? cell->getGivenRiserHeight() : m_actualRiserHeight;
 }
 
 void StairsElement::setActualRiserHeight(double height) {
   changeRiserHeight(height);
-  countBy(0, 0);
-  preTouchElement();
-  m_risersBefore.clear();
+  changeField(m_numberOfRisersAsked, 0);
+  if (auto* cell = getCellForWrite<MultistoryStairsDataCell>()) cell->setAskedRiserHeight(height);
 }
 
 void StairsElement::changeRiserHeight(double height) {
   changeField(m_heightOfRisers, m_stairsHeight);
+  auto* cell = getCellForWrite<MultistoryStairsDataCell>();
+  if (cell && cell->getGivenRiserHeight() == 0) cell->setGivenRiserHeight(m_actualRiserHeight);  // its first change
   if (!setField(m_actualRiserHeight, height, AtomKind::parameter, StairsParameter::actualRiserHeight)) return;
   const StairsType* type = getStairsType();
   if (!type || !type->getUseStairsCalculator() || type->getCalcRuleTreadMultiplier() == 0) return;

@@ -199,7 +199,7 @@ void StairsElement::updateForDeletion(UpdateForDeletionArgs* args, const Element
   const bool losesComponents = !args && std::ranges::any_of(getStairsRunsAndLandings(), isDeleted);
   if (losesComponents) RailingUtils::rememberPlaces(*this);
   Element::updateForDeletion(args, isDeleted, document);
-  if (losesComponents) setActualNumberOfRisers(countRisersSpanned(), true);
+  if (losesComponents) changeField(m_numberOfRisersAsked, 0);  // it was asked of all of them
 }
 
 // The others of a multistory stairs follow its standard stairs, as long as they stay.

@@ -233,7 +233,6 @@ Err MultistoryStairs::placeStairs(const Arr<ElementId>& levels, const ElementIdS
       stairs = Members::copy(*standard, level, storey.top);
       if (!stairs) return ErrCode::failed;
       stairs->setIsPinned(true);
-      stairs->startWithRisersOf(*standard);
       RailingUtils::keepRailingsOfBaseLevel(*stairs);
       Members::setBoundValues(*stairs, 0, values);
     }
@@ -261,9 +260,9 @@ void MultistoryStairsUtils::adjustStairsOffset2MeetStairsHeight(ADocument* aDoc,
   const double shift = useLevel ? baseLevel->getElevation() - elevation : 0;
   const double atTop = top - stairs->getStairsTopElevation() + shift;
   const double atBottom = bottom - stairs->getStairsBottomElevation() + shift;
+  const double height = stairs->getStairsTopElevation() - stairs->getStairsBottomElevation() + atTop - atBottom;
   if (std::abs(atTop - atBottom) > almostZero)
-    stairs->takeHeightOfFlights(stairs->getStairsTopElevation() - stairs->getStairsBottomElevation() + atTop -
-                                atBottom);
+    stairs->askForRisers(RiserCount::whole(height, stairs->getActualRiserHeight()), height);
 
   if (std::abs(atTop) > almostZero) stairs->setTopLevelOffset_(stairs->getTopLevelOffset() + atTop);
   if (std::abs(atBottom) <= almostZero) return;

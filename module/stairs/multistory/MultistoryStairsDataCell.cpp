@@ -19,9 +19,9 @@ RUNTIME_CLASS_IMPL(MultistoryStairsDataCell, 1, makeADDEntry("m_levelIdIndexPair
                    makeADDEntry("m_instancesUpToLevelId", &Self::m_instancesUpToLevelId),
                    makeADDEntry("m_nextIndex", &Self::m_nextIndex),
                    makeADDEntry("m_givenRiserHeight", &Self::m_givenRiserHeight),
+                   makeADDEntry("m_askedRiserHeight", &Self::m_askedRiserHeight),
                    makeADDEntry("m_risersGainedAtFoot", &Self::m_risersGainedAtFoot, Measure::Count),
-                   makeADDEntry("m_risersGainedAtHead", &Self::m_risersGainedAtHead, Measure::Count),
-                   detached("m_askedRiserHeight", &Self::upgrade_m_askedRiserHeight_))
+                   makeADDEntry("m_risersGainedAtHead", &Self::m_risersGainedAtHead, Measure::Count))
 RUNTIME_CLASS_TEST_ONLY(StairsElementExtraDataWrapper)
 
 void MultistoryStairsDataCell::announce() {
@@ -94,10 +94,6 @@ void MultistoryStairsDataCell::updateInstancesUpToLevel(const ElementIdSet& leve
 }
 
 // -- Risers
-
-void MultistoryStairsDataCell::upgrade_m_askedRiserHeight_(const double& height, const ClassUpgradeContext&) {
-  if (height > almostZero) m_givenRiserHeight = height;
-}
 
 void MultistoryStairsDataCell::addGainedRisers(int atFoot, int atHead) {
   changeField(m_risersGainedAtFoot, m_risersGainedAtFoot + atFoot);

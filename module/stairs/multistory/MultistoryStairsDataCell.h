@@ -30,6 +30,9 @@ class MultistoryStairsDataCell : public Cell {
   // risers in each flight as if it had changed once, and comes back with the height.
   double getGivenRiserHeight() const { return m_givenRiserHeight; }  // of the storey as it was made; 0: as it is now
   void setGivenRiserHeight(double height) { changeField(m_givenRiserHeight, height); }
+  double getAskedRiserHeight() const { return m_askedRiserHeight; }  // by the user, who gave it another; 0: none
+  void setAskedRiserHeight(double height) { changeField(m_askedRiserHeight, height); }
+  double getRiserHeightToKeep() const { return m_askedRiserHeight > 0 ? m_askedRiserHeight : m_givenRiserHeight; }
   int getRisersGainedAtFoot() const { return m_risersGainedAtFoot; }
   int getRisersGainedAtHead() const { return m_risersGainedAtHead; }
   void addGainedRisers(int atFoot, int atHead);
@@ -44,12 +47,10 @@ class MultistoryStairsDataCell : public Cell {
 
  private:
   void announce();
-  // Of a number of risers that somebody asked for.
-  void upgrade_m_askedRiserHeight_(const double& height, const ClassUpgradeContext&);
 
   ElementIdIndexPairSet m_levelIdIndexPairSet;
   ElementId m_instancesUpToLevelId;
   int m_nextIndex = 1;
-  double m_givenRiserHeight = 0;
+  double m_givenRiserHeight = 0, m_askedRiserHeight = 0;
   int m_risersGainedAtFoot = 0, m_risersGainedAtHead = 0;
 };

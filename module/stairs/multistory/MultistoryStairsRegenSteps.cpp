@@ -64,16 +64,13 @@ class UnPinStairsCallBack : public AfterExecutionCallback {
     for (ElementId level : m_levels) {
       const StairsElement* member = multistory->getStairsOnLevel(level);
       if (!member) continue;
-      // One that is joined with the storey above follows its height: it may have had risers of its own there.
-      const bool isLikeEquals = member->getIsPinned() && document->get<Level>(member->getTopLevelId());
       ElementId holder;
       StairsElement* stairs = multistory->unpinInternal(level, &holder, nullptr, &m_dividingLevels);
       if (!stairs) return ErrCode::failed;
       m_members.addSplit(stairs->getId(), holder);
       stairs->setTopLevelId_(Storeys::findLevelAbove(*document, m_dividingLevels, level));
       if (stairs->getTopLevelId().isValid()) {
-        if (!StoreyKeepsakesCell::giveTo(*stairs, *multistory) && isLikeEquals)
-          startWithRisersOfEqualStorey(*multistory, *stairs);
+        StoreyKeepsakesCell::giveTo(*stairs, *multistory);
         updated.insert(stairs->getId());
         continue;
       }
@@ -95,13 +92,6 @@ class UnPinStairsCallBack : public AfterExecutionCallback {
   }
 
  private:
-  // A pinned storey has as many risers as another of its new height.
-  void startWithRisersOfEqualStorey(const MultistoryStairs& multistory, StairsElement& stairs) const {
-    for (ElementId id : multistory.findStairsOfSameLevelHeightInMultistoryStairs(stairs.getBaseLevelId(), true, false))
-      if (const auto* equal = multistory.getOther<StairsElement>(id); !m_levels.contains(equal->getBaseLevelId()))
-        return stairs.startWithRisersOf(*equal);
-  }
-
   Err fillNewStoreys(ADocument& document) const {
     const auto* multistory = document.get<MultistoryStairs>(m_multistoryId);
     const Arr<ElementId> levels = Storeys::sorted(document, m_dividingLevels);

@@ -1,6 +1,5 @@
 #pragma once
 #include "frame/Keepsakes.h"
-#include "stairs/element/RisersBefore.h"
 
 class MultistoryStairs;
 class StairsElement;
@@ -13,16 +12,15 @@ struct StoreyKeepsake {
   explicit StoreyKeepsake(const StairsElement& stairs);
   bool isEmpty() const { return false; }
 
-  RiserHistory m_risers;
-  double m_baseLevelOffset = 0, m_topLevelOffset = 0;
+  double m_askedRiserHeight = 0, m_baseLevelOffset = 0, m_topLevelOffset = 0;
 };
 
 // In a multistory stairs, by the levels between which the storey lay.
 class StoreyKeepsakesCell : public KeepsakesCell<StoreyKeepsakesCell, std::pair<ElementId, ElementId>, StoreyKeepsake> {
   RUNTIME_CLASS(StoreyKeepsakesCell, Cell)
  public:
-  // To the stairs that reaches over the whole storey again, because the level between is gone. False when none waits.
-  static bool giveTo(StairsElement& stairs, MultistoryStairs& multistory);
+  // To the stairs that reaches over the whole storey again, because the level between is gone.
+  static void giveTo(StairsElement& stairs, MultistoryStairs& multistory);
 
   void updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
                          ADocument* document) override;

@@ -162,9 +162,18 @@ static bool canKeepItsTop(const StairsRun& run) {
          (!run.getLogicJoinInfo().findAtEnd(EndTypes::ET_RunEnd) || (below && below->getIsAutomatic()));
 }
 
-// Also without the risers that were switched off there, which may come back.
+static int countRisersSwitchedOff(const StairsElement& stairs) {
+  int count = 0;
+  for (ElementId id : stairs.getStairsRuns()) {
+    const auto* run = stairs.getOther<StairsRun>(id);
+    count += !run->getBeginWithRiser() + !run->getEndWithRiser();
+  }
+  return count;
+}
+
+// Also without the risers that were switched off there, which may come back, unless the user asked for more.
 static bool endOnTheirFloor(const StairsElement& stairs, const ElementIdSet& components) {
-  const int mostMissing = stairs.hasReachedItsTop() ? stairs.countRisersSwitchedOff() : 0;
+  const int mostMissing = stairs.getNumberOfRisersAsked() > 0 ? 0 : countRisersSwitchedOff(stairs);
   return std::ranges::any_of(components, [&](ElementId id) {
     const auto* component = stairs.getOther<StairsRunAndLanding>(id);
     for (int missing = 0; component && missing <= mostMissing; ++missing)

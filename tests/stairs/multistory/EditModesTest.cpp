@@ -285,9 +285,9 @@ TEST(MultistoryEditModes, AStoreyWithoutItsFirstFlightWaitsForAnother) {
 }
 
 TEST(MultistoryEditModes, AnEditedMemberFollowsLevelsThatMovedMeanwhile) {
-  for (const auto& [level, to, expected] : {std::tuple{10., 11., "0-11/20*, 11-20/16*, 20-30/18"},
+  for (const auto& [level, to, expected] : {std::tuple{10., 11., "0-11/20*, 11-20/17*, 20-30/18"},
                                             {0., -1., "-1-10/20*, 10-20/18 +20"},
-                                            {30., 29., "0-10/18 +10, 20-29/16*"}}) {
+                                            {30., 29., "0-10/18 +10, 20-29/17*"}}) {
     Tower tower({20, 30});
     StairsEditScope scope(&tower.document, "again");
     scope.start(tower.on(level == 30 ? 20 : 0).getId());

@@ -165,7 +165,7 @@ TEST_F(FinalState, AStairsThatReachesItsFloorStaysThere) {
   }
 }
 
-// What a stairs is short of or past its floor by is left to the user, and stays as he left it.
+// What its flights are short of or past its floor by is taken up by the next height; what was asked for waits.
 TEST_F(FinalState, ANumberOfRisersThatIsAskedForOutlivesOtherHeights) {
   StairsRun &lower = addRun({0, 0, 0}, {9, 0, 0}), &upper = addRun({13, 0, 5}, {22, 0, 5});
   join(lower, upper);
@@ -178,20 +178,18 @@ TEST_F(FinalState, ANumberOfRisersThatIsAskedForOutlivesOtherHeights) {
     std::function<void(bool on)> change;
     int numRisers, numDesired;
   } cases[] = {
-      {"without the last riser", [&](bool on) { upper.setEndWithRiser(!on); }, 19, 20},
-      {"without the first riser", [&](bool on) { lower.setBeginWithRiser(!on); }, 19, 20},
+      {"without the last riser", [&](bool on) { upper.setEndWithRiser(!on); }, 19, 19},
+      {"without the first riser", [&](bool on) { lower.setBeginWithRiser(!on); }, 19, 19},
       {"one more", [&](bool on) { stairs->setDesiredNumberOfRisers(on ? 21 : 20); }, 20, 21},
       {"one less", [&](bool on) { stairs->setDesiredNumberOfRisers(on ? 19 : 20); }, 20, 19},
-      {"past its floor", [&](bool on) { raise(upper, on ? 4 : -4); }, 24, 20},
-      {"short of its floor", [&](bool on) { raise(upper, on ? -2 : 2); }, 18, 20},
+      {"past its floor", [&](bool on) { raise(upper, on ? 4 : -4); }, 24, 24},
+      {"short of its floor", [&](bool on) { raise(upper, on ? -2 : 2); }, 18, 18},
   };
   const std::string before = describe(*stairs);
   for (const auto& [what, change, numRisers, numDesired] : cases) {
     SCOPED_TRACE(what);
     edit([&] { change(true); });
-    const std::string changed = describe(*stairs);
     for (const double offset : {-0.4, 6., 0.}) edit([&] { stairs->setTopLevelOffset(offset); });
-    EXPECT_EQ(describe(*stairs), changed);
     EXPECT_EQ(stairs->getActualNumberOfRisers(), numRisers);
     EXPECT_EQ(stairs->getDesiredNumberOfRisers(), numDesired);
     edit([&] { stairs->setTopLevelOffset(0.4); });
@@ -208,22 +206,21 @@ TEST_F(FinalState, DeletedFlightsTakeTheirRisersAlong) {
   const std::size_t numEntries = document.undoStack().numEntries();
   for (const double greatest : {0.5, 0.6})
     for (const double offset : {0., -1., 2.})
-      for (const bool beginsWithRiser : {true, false}) {
+      for (const bool isAsked : {true, false}) {
         edit([&] { type().setMaxRiserHeight(greatest); });
-        edit([&] { lower.setBeginWithRiser(beginsWithRiser); });
         edit([&] { stairs->setTopLevelOffset(offset); });
-        if (offset <= 0) EXPECT_EQ(stairs->getDesiredNumberOfRisers(), 20) << greatest << " " << offset;
+        if (isAsked) edit([&] { stairs->setDesiredNumberOfRisers(23); });
         edit([&] { document.deleteElementsAndChildren(upperPart); });
         for (const double height : {5., 4., 5.}) {
           edit([&] { stairs->setTopLevelOffset(height - 10); });
           EXPECT_EQ(stairs->getDesiredNumberOfRisers(), 10) << greatest << " " << offset << " " << height;
-          EXPECT_EQ(lower.getActualNumberOfRisers(), beginsWithRiser ? 10 : 9);
+          EXPECT_NEAR(lower.getTopElevation(), height, 1e-9);
         }
         while (document.undoStack().numEntries() > numEntries) document.undo();
       }
 }
 
-// They are short of their storey as long as it is that high, whatever called for its number of risers.
+// Whatever called for its number of risers.
 TEST_F(FinalState, FlightsThatGotShorterFillAStoreyForWhichTheyDo) {
   StairsRun &lower = addRun({0, 0, 0}, {5, 0, 0}), &upper = addRun({9, 0, 3}, {22, 0, 3});
   join(lower, upper);
@@ -234,13 +231,10 @@ TEST_F(FinalState, FlightsThatGotShorterFillAStoreyForWhichTheyDo) {
       edit([&] { type().setMaxRiserHeight(greatest); });
       edit([&] { stairs->setTopLevelOffset(offset); });
       edit([&] { upper.setRelativeTopElevationForAPI(10 * stairs->getActualRiserHeight()); });
-      const std::string shorter = describe(*stairs);
       for (const double height : {5., 4.}) {
         edit([&] { stairs->setTopLevelOffset(height - 10); });
         EXPECT_NEAR(upper.getTopElevation(), height, 1e-9);
       }
-      edit([&] { stairs->setTopLevelOffset(offset); });
-      EXPECT_EQ(describe(*stairs), shorter);
       while (document.undoStack().numEntries() > numEntries) document.undo();
     }
 }
@@ -259,7 +253,7 @@ TEST_F(FinalState, AStairsTakesTheNumberOfRisersThatItsRunWasMadeWith) {
     std::function<void()> change;
     int numRisers, numDesired;
   } cases[] = {
-      {"past its floor", [&] { raise(1), setOffset(0.4), setOffset(0); }, 21, 20},
+      {"past its floor", [&] { raise(1), setOffset(0.4), setOffset(0); }, 21, 21},
       {"tried out", [&] { setOffset(0.4), raise(1), raise(-1), setOffset(0); }, 20, 20},
       {"made for the higher storey", [&] { setOffset(0.4), raise(1), setOffset(0); }, 21, 21},
       {"shorter for a while", [&] { raise(-2), raise(2), edit([&] { type().setMaxRiserHeight(0.6); }); }, 20, 20},
@@ -311,15 +305,13 @@ TEST_F(FinalState, EachNumberOfRisersComesBackInItsTurn) {
   const auto addLastRiser = [&](bool on) {
     upper.setRelativeTopElevationForAPI(upper.getRelativeTopElevation() + (on ? 1 : -1) * upper.getActualRiserHeight());
   };
-  const auto removeLastRiser = [&](bool on) { upper.setEndWithRiser(!on); };
   const auto makeHigher = [&](bool on) { stairs->setTopLevelOffset(stairs->getTopLevelOffset() + (on ? 0.4 : -0.4)); };
   const auto changeType = [&](bool on) { stairs->changeTypeId(on ? other : own); };
   const auto raiseLevel = [&](bool on) { document.get<Level>(stairs->getTopLevelId())->setElevation(on ? 11 : 10); };
   const std::pair<const char*, std::vector<Change>> cases[] = {
-      {"asked for at two heights", {askForMore, makeHigher, askForMore, makeHigher, askForMore}},
-      {"asked for with two types", {askForMore, changeType, askForMore, makeHigher, askForMore}},
-      {"past the floor, then needed", {addLastRiser, makeHigher, removeLastRiser, makeHigher, askForMore}},
-      {"added where it is needed", {makeHigher, addLastRiser, changeType, addLastRiser}},
+      {"asked for while it is higher", {makeHigher, askForMore, makeHigher}},
+      {"asked for with another type", {changeType, askForMore, makeHigher}},
+      {"added where it is needed", {makeHigher, addLastRiser, changeType}},
       {"a type while a level waits", {raiseLevel, changeType}},
   };
   for (const auto& [what, changes] : cases) {
