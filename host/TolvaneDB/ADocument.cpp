@@ -138,10 +138,8 @@ void ADocument::deleteElementsDeferred(const ElementIdSet& ids) {
   m_regeneration->deleteDeferred(ids);
 }
 
-bool ADocument::deleteUnlessMended(ElementId id) {
-  const bool isEnd = !m_undo->isSubTransactionOpen();
-  isEnd ? deleteElementDeferred(id) : m_regeneration->leaveInDoubt(id);
-  return isEnd;
+void ADocument::deleteUnlessMended(ElementId id) {
+  m_undo->isSubTransactionOpen() ? m_regeneration->leaveInDoubt(id) : deleteElementDeferred(id);
 }
 
 // -- Regeneration

@@ -69,8 +69,8 @@ class ADocument {
   void deleteElementDeferred(ElementId id);
   void deleteElementsDeferred(const ElementIdSet& ids);
   // For an element that finds, when it is finished, that it has lost its place. What stands within a command or a
-  // catch-up is no end yet: there it stays, and is finished once more before the commit. Answers whether it goes.
-  bool deleteUnlessMended(ElementId id);
+  // catch-up is no end yet: there it stays, and is finished once more before the commit.
+  void deleteUnlessMended(ElementId id);
 
   // -- Regeneration
   void markAtomTouched(int kind, ElementId id, std::int64_t third = -1);

@@ -171,9 +171,9 @@ Err BaseRailing::finishOrGetParents(Arr<Atom>* parents) {
     appendFinishParents(*parents);
     return Element::finishOrGetParents(parents);
   }
-  if (hasLostItsPath() || hasLostItsStoreys(*this)) {
-    if (getDocument()->deleteUnlessMended(getId())) RailingUtils::keepLostRailing(*this);
-  } else if (const Err err = regenBaseRailingGInsts())
+  if (hasLostItsPath() || hasLostItsStoreys(*this))
+    getDocument()->deleteUnlessMended(getId());
+  else if (const Err err = regenBaseRailingGInsts())
     return err;
   return Element::finishOrGetParents(nullptr);
 }

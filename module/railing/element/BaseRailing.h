@@ -321,7 +321,6 @@ class BaseRailing : public Element {
   bool isParameterModifiableImpl(ElementId id) const override;
 
  private:
-  friend struct RailingKeepsake;
   void setHostId_(ElementId hostId);
   void tellSiteSurfaces(ElementId newHostId);
   void takeSketchToHost();

@@ -24,7 +24,6 @@
 #include "railing/symbol/BaseRailingSym.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"
-#include "stairs/element/StairsRailings.h"
 #include "stairs/element/StairsUtils.h"
 #include "stairs/run/StairsRun.h"
 
@@ -231,7 +230,6 @@ void BaseRailing::makeRegistered(int location, bool force) {
 void BaseRailing::goToLocation(int location) { setField(m_registeredLocation, location, RailingAtom::registration); }
 
 void BaseRailing::unregisterRailing() {
-  if (auto* stairs = getOther<StairsElement>(m_stairsId)) RailingUtils::takeFromSide(*stairs, getId());
   updatePlaceOnStairs();
   Arr<DirectedCurveElem> chain;
   const bool isConnected = gatherSketchCurves(chain, true) == ErrCode::ok;

@@ -24,9 +24,5 @@ bool isRightRail(int index);
 bool getRailingPathLocation(const OwnerArr<CurveLoop>& paths, int index, bool useFirstPath);
 // The indexes of the paths along which railings stand that do not follow one, such as the pieces of one that was split.
 Arr<int> findPathsWithPieces(const StairsElement& stairs, const OwnerArr<CurveLoop>& paths);
-// From a path that is common to several sides for now: those along which such pieces stand.
-void leaveOutSidesWithPieces(const StairsElement& stairs, OwnerArr<GCurve>& path);
-// Before it goes: what the user gave to one that has lost its path waits in the stairs.
-void keepLostRailing(const BaseRailing& railing);
 
 }  // namespace RailingUtils

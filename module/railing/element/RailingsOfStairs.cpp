@@ -1,3 +1,6 @@
+#include <ranges>
+
+#include "Orbisk/CurveLoop.h"
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/SubelementHelper.h"
@@ -5,6 +8,7 @@
 #include "frame/TypeKind.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
+#include "railing/element/RailingRegenSteps.h"
 #include "railing/element/RailingSwitches.h"
 #include "railing/element/RailingUtils.h"
 #include "railing/host/StairsRailingHostHelper.h"
@@ -64,6 +68,33 @@ void keepRemainingLevels(BaseRailing& railing, int instanceKey) {
     railing.setStairsSubelementKeys(instanceKey == 0 ? Arr<int>() : keys);
 }
 
+// By their ids, wherever they lie now. Those of a drawn landing's edges do not tell, which a flip exchanges.
+int countCommonFlightEdges(const CurveLoop& path, const CurveLoop& other) {
+  return static_cast<int>(std::ranges::count_if(path.getCurveArray(), [&](const Owner<GCurve>& edge) {
+    return std::abs(edge->getEnd(1).z - edge->getEnd(0).z) > almostZero &&
+           std::ranges::count(other.getCurveArray(), edge->getId(), &GCurve::getId);
+  }));
+}
+
+// For each location with railings the path that has most of the edges of the one there. Where all flights were drawn
+// anew it is that of the same index. Where two paths become one, one is lost.
+std::map<int, int> findNewLocations(const Arr<int>& taken, const OwnerArr<CurveLoop>& oldPaths,
+                                    const OwnerArr<CurveLoop>& newPaths) {
+  std::multimap<int, std::pair<int, int>, std::greater<>> matches;  // by the number of edges
+  for (const int from : taken) {
+    const std::size_t numOthers = matches.size();
+    for (int to = 0; to < newPaths.count() && oldPaths.isValidIndex(from); ++to)
+      if (const int numEdges = countCommonFlightEdges(*oldPaths[from], *newPaths[to]))
+        matches.emplace(numEdges, std::pair(from, to));
+    if (matches.size() == numOthers) matches.emplace(0, std::pair(from, from));
+  }
+  std::map<int, int> locations;
+  for (const auto& [numEdges, match] : matches)
+    if (!std::ranges::count(locations | std::views::values, match.second)) locations.insert(match);
+  for (const int from : taken) locations.emplace(from, std::max(from, newPaths.count()));
+  return locations;
+}
+
 }  // namespace
 
 ElementId getOrAssignRailingsTypeForStairs(ADocument* document, bool forRamps) {
@@ -88,6 +119,21 @@ Arr<int> RailingUtils::getTakenRailingLocations(const StairsElement& stairs) {
       locations.append(location);
   }
   return locations;
+}
+
+void RailingUtils::keepRailingsAtTheirPaths(const StairsElement& stairs, const OwnerArr<CurveLoop>& newPaths) {
+  if (newPaths.empty()) return;
+  const OwnerArr<CurveLoop>& oldPaths = stairs.getStairsRailingPaths();
+  const std::map<int, int> locations = findNewLocations(getTakenRailingLocations(stairs), oldPaths, newPaths);
+  for (ElementId id : stairs.getRegisteredRailings()) {
+    auto* railing = stairs.getOther<BaseRailing>(id);
+    const int old = railing ? railing->getRegisteredLocation() : -1;
+    if (old < 0) continue;
+    const int location = locations.at(old);
+    railing->goToLocation(location);
+    if (runsAgainstPath(*railing, oldPaths, old) != runsAgainstPath(*railing, newPaths, location))
+      stairs.getDocument()->postAfterExecutionCallback(makeOwner<FlipRailingCallback>(id));
+  }
 }
 
 Err StairsUtils::createRailingsForStairs(ADocument* document, Element* stairsOrRamp, int instanceTag,

@@ -132,7 +132,6 @@ OwnerArr<GCurve> KBZ_StairsRailingHostHelper::getBoundaryCurveInfos(int location
   Owner<CurveLoop> path = paths[location]->copy();
   if (RailingUtils::getRailingPathLocation(paths, location, version8)) path->flip();
   OwnerArr<GCurve> curves = path->relinquishCurves();
-  RailingUtils::leaveOutSidesWithPieces(*getStairsElement(), curves);
   if (infos) {
     infos->clear();
     for (const Owner<GCurve>& curve : curves) {

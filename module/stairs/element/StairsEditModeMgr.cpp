@@ -196,9 +196,7 @@ Err StairsEditModeMgr::startEditing(ADocument* document, ElementId stairsId, boo
     setInfoField(*this, m_isCreatingStairs, isCreating);
     m_isPickingLevels = false;
     const int numRailings = isCreating ? 0 : RailingUtils::getTakenRailingLocations(*stairs).count();
-    setNumOfBdriesNoRailing(numRailings > 0 ? stairs->getStairsRailingPaths().count() - numRailings +
-                                                  RailingUtils::countBareSides(*stairs)
-                                            : -1);
+    setNumOfBdriesNoRailing(numRailings > 0 ? stairs->getStairsRailingPaths().count() - numRailings : -1);
 
     setEditedElemId(stairsId);
     if (isCreating)

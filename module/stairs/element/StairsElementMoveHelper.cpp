@@ -44,7 +44,6 @@ class StairsElementMoveHelper : public MoveHelper {
       if (!StairsUtils::ValidateTrfAndPostFailure(&stairs(), info.getTrf())) return ErrCode::failed;
       inPlan = *info.getTrf();
       inPlan.origin.z = 0;
-      RailingUtils::moveGoneEdges(stairs(), inPlan);
     }
     if (const Err err = transformComponents(atoms ? nullptr : &inPlan, moved, atoms)) return err;
     return transformFreeRailings(info, moved, atoms);

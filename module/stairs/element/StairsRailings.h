@@ -1,10 +1,6 @@
 #pragma once
-#include <functional>
-#include <vector>
-
 #include "Tarvek/Arr.h"
 #include "Tarvek/Set.h"
-#include "stairs/element/StairsEdge.h"
 
 class ADocument;
 class CurveLoop;
@@ -34,18 +30,9 @@ void rememberPlaces(const StairsElement& stairs);
 // Before the stairs, or only that run, is flipped about an elevation: pieces of its railings find their flights again.
 void keepPiecesOnFlippedStairs(const StairsElement& stairs, double elevation, ElementId run = invalidElementId);
 bool haveEqualRailingPaths(const StairsElement& first, const StairsElement& second);
-// Before the stairs takes these railing paths: its railings go where most of their own side goes, and those that will
-// run the other way round it are flipped. One that was lost with its side comes back with it. Told is whether the
-// flight or landing of an edge was deleted.
-void keepRailingsAtTheirPaths(StairsElement& stairs, const OwnerArr<CurveLoop>& newPaths,
-                              const std::function<bool(int edge)>& isGone);
-// The edges that wait for being drawn again.
-std::vector<StairsEdge> findGoneEdges(const StairsElement& stairs, const std::function<bool(int edge)>& isGone);
-void moveGoneEdges(StairsElement& stairs, const Trf& trf);
-// The sides that had no railing when their paths became parts of others.
-int countBareSides(const StairsElement& stairs);
-// Before the user takes a railing from its path, with which goes what others have left for that.
-void takeFromSide(StairsElement& stairs, ElementId railing);
+// Before the stairs takes these railing paths: its railings go where most of their own path goes, and those that will
+// run the other way round it are flipped. One whose path is gone loses its location, and dies.
+void keepRailingsAtTheirPaths(const StairsElement& stairs, const OwnerArr<CurveLoop>& newPaths);
 }  // namespace RailingUtils
 
 // The type of the railings that new stairs or ramps get, or one of these.

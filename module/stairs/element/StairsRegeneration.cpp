@@ -190,11 +190,8 @@ void StairsElement::updateForDeletion(UpdateForDeletionArgs* args, const Element
                                       ADocument* document) {
   if (isDeleted(m_topLevelId)) setTopLevelId_(invalidElementId);
   if (isDeleted(m_multistoryUpToLevelId)) setMultistoryUpToLevelId(invalidElementId);
-  if (std::any_of(m_registeredRailings.begin(), m_registeredRailings.end(), isDeleted)) {
-    for (ElementId id : m_registeredRailings)
-      if (!args && isDeleted(id)) RailingUtils::takeFromSide(*this, id);
+  if (std::any_of(m_registeredRailings.begin(), m_registeredRailings.end(), isDeleted))
     std::erase_if(getRegisteredRailingsForWrite(), isDeleted);
-  }
   // A copy is asked before it has its id.
   const bool losesComponents = !args && std::ranges::any_of(getStairsRunsAndLandings(), isDeleted);
   if (losesComponents) RailingUtils::rememberPlaces(*this);

@@ -43,9 +43,8 @@ Err StairsElementRefGStep::regen(Element* element) {
 
   StairsBndryAccessor forRailings(stairs), forOutline(stairs);
   OwnerArr<CurveLoop> paths = forRailings.getBoundaryForRailingPath();
-  keepIdsOfRedrawnEdges(*stairs, paths, forRailings.getCrvHostIdArrArr());
   if (!assignComponentCurveIds(*stairs, railingPath, paths, forRailings.getCrvHostIdArrArr())) paths.clear();
-  RailingUtils::keepRailingsAtTheirPaths(*stairs, paths, [&](int edge) { return isGone(*stairs, edge); });
+  RailingUtils::keepRailingsAtTheirPaths(*stairs, paths);
   stairs->getStairsRailingPathsFW() = std::move(paths);
   OwnerArr<CurveLoop> loops = forOutline.getBoundaryCurveLoops(true, nullptr);
   if (!assignComponentCurveIds(*stairs, outline, loops, forOutline.getCrvHostIdArrArr())) loops.clear();
@@ -71,32 +70,6 @@ void StairsElementRefGStep::exchangeSides(const StairsRun& run) {
     rows.push_back({curvesOf(chain), curvesOf(1 - chain), side->numCurves()});
   }
   turnCurvesRound(*this, rows);
-}
-
-// Of a flight or landing that was deleted.
-bool StairsElementRefGStep::isGone(const StairsElement& stairs, int edge) const {
-  CurveHist hist;
-  ElementId component;
-  return getCurveHistForId(edge, hist) == ErrCode::ok && stairs.getComponentId(hist.second, &component) != ErrCode::ok;
-}
-
-// An edge that is drawn where one was deleted has its id.
-void StairsElementRefGStep::keepIdsOfRedrawnEdges(const StairsElement& stairs, const OwnerArr<CurveLoop>& paths,
-                                                  const Arr<Arr<ElementId>>& hosts) {
-  std::vector<StairsEdge> gone = RailingUtils::findGoneEdges(stairs, [&](int edge) { return isGone(stairs, edge); });
-  std::vector<std::pair<CurveHist, CurveHist>> changes;
-  for (std::size_t i = 0; i < std::min(paths.size(), hosts.size()) && !gone.empty(); ++i)
-    for (std::size_t j = 0; j < std::min(hosts[i].size(), paths[i]->getCurveArray().size()) && !gone.empty(); ++j) {
-      const GCurve& curve = *paths[i]->getCurveArray()[j];
-      CurveHist key{CurveHistType::reference, railingPath, -1, static_cast<int>(curve.getId())}, old;
-      if (stairs.getComponentIndex(hosts[i][j], &key.second) != ErrCode::ok || getCurveId(key) != noGeomId) continue;
-      const StairsEdge drawn(stairs, curve);
-      const auto nearest = std::ranges::max_element(gone, {}, [&](const StairsEdge& e) { return e.findShare(drawn); });
-      if (nearest->findShare(drawn) < 0.5) continue;
-      if (getCurveHistForId(nearest->m_id, old) == ErrCode::ok) changes.emplace_back(old, key);
-      gone.erase(nearest);
-    }
-  replaceCurveHists(changes);
 }
 
 // The ids of two components' curves may be equal: the index of the component in the stairs tells them apart.

@@ -20,9 +20,6 @@ class StairsElementRefGStep : public GeomStep {
   void exchangeSides(const StairsRun& run);
 
  private:
-  bool isGone(const StairsElement& stairs, int edge) const;
-  void keepIdsOfRedrawnEdges(const StairsElement& stairs, const OwnerArr<CurveLoop>& paths,
-                             const Arr<Arr<ElementId>>& hosts);
   bool assignComponentCurveIds(const StairsElement& stairs, int kind, OwnerArr<CurveLoop>& loops,
                                const Arr<Arr<ElementId>>& hosts);
 };
