@@ -3,6 +3,7 @@
 #include "Lumora/CurveTools.h"
 #include "Orbisk/Plane.h"
 #include "Orbisk/Relations.h"
+#include "curves/RedrawnCurves.h"
 #include "frame/Warn.h"
 #include "stairs/landing/LandingCurvesCreationParams.h"
 #include "stairs/landing/PlanRay.h"
@@ -95,31 +96,11 @@ double turnOf(const CurveLoop& outline) {
   return vecAngle(risers[0], risers[1]);
 }
 
-std::vector<const GCurve*> edgesOfSide(const CurveLoop& outline, CurveId side) {
-  std::vector<const GCurve*> edges;
+std::vector<RedrawnCurve> edgesOfSide(const CurveLoop& outline, CurveId side) {
+  std::vector<RedrawnCurve> edges;
   for (const auto& curve : outline.getCurveArray())
-    if ((curve->getId() - firstCurveName) / numPlaces == side) edges.push_back(curve.get());
+    if ((curve->getId() - firstCurveName) / numPlaces == side) edges.emplace_back(*curve);
   return edges;
-}
-
-// In their order, each of the fewer ones with one of the others, so that all lie as near as they can.
-std::vector<std::pair<const GCurve*, const GCurve*>> pairNearest(const std::vector<const GCurve*>& fewer,
-                                                                 const std::vector<const GCurve*>& others) {
-  std::vector<std::pair<const GCurve*, const GCurve*>> nearest;
-  double least = HUGE_VAL;
-  std::vector<bool> isTaken(others.size());
-  std::fill_n(isTaken.begin(), fewer.size(), true);
-  do {
-    std::vector<std::pair<const GCurve*, const GCurve*>> pairs;
-    double sum = 0;
-    for (std::size_t i = 0; i < others.size(); ++i)
-      if (isTaken[i]) {
-        pairs.emplace_back(fewer[pairs.size()], others[i]);
-        sum += vecDist(pairs.back().first->evaluate(0.5, true), others[i]->evaluate(0.5, true));
-      }
-    if (sum < least) least = sum, nearest = std::move(pairs);
-  } while (std::prev_permutation(isTaken.begin(), isTaken.end()));
-  return nearest;
 }
 
 bool isSoundBoundary(const CurveLoop& loop) {
@@ -139,15 +120,10 @@ std::vector<std::pair<CurveId, CurveId>> findNamesOfTurnedSides(const CurveLoop&
   if (std::abs(turnOf(after) - turnOf(before)) < maxSimpleTurn) return {};
   std::vector<std::pair<CurveId, CurveId>> names;
   for (CurveId name = firstCurveName; name < firstOfProlonging; ++name) names.emplace_back(name, name);
-  for (const CurveId side : {0, 1}) {
-    const auto old = edgesOfSide(before, side), now = edgesOfSide(after, side);
-    const bool areMore = now.size() > old.size();
-    for (const auto& [one, other] : areMore ? pairNearest(old, now) : pairNearest(now, old)) {
-      const CurveId from = (areMore ? one : other)->getId(), to = (areMore ? other : one)->getId();
-      std::swap(names[from - firstCurveName].second,
-                std::ranges::find(names, to, &std::pair<CurveId, CurveId>::second)->second);
-    }
-  }
+  for (const CurveId side : {0, 1})
+    for (const auto& [old, now] : matchRedrawnCurves(edgesOfSide(before, side), edgesOfSide(after, side)))
+      std::swap(names[old - firstCurveName].second,
+                std::ranges::find(names, now, &std::pair<CurveId, CurveId>::second)->second);
   return names;
 }
 

@@ -7,6 +7,7 @@
 #include "curves/CurveHistTypes.h"
 #include "curves/CurveLoopUtils.h"
 #include "curves/MovedOutline.h"
+#include "curves/RedrawnCurves.h"
 #include "frame/AscendraFailures.h"
 #include "frame/PostFailure.h"
 #include "frame/Warn.h"
@@ -92,62 +93,32 @@ void keepIdsOfPieces(const std::vector<EdgePiece>& before, const std::vector<Edg
   for (const EdgePiece& piece : after) generator.replaceCurveHist(piece.keyWhileGone(), piece.key);
 }
 
-// A line of the sketch along the boundary, by its tag, and its first piece there.
-struct SketchedEdge {
-  int line;
-  const GCurve* start;
-};
-using SketchedEdges = std::vector<SketchedEdge>;
-
-SketchedEdges findSketchedEdges(const CurveLoop* boundary, const std::function<CurveHist(int tag)>& keyOf) {
-  SketchedEdges edges;
+// The lines of the sketch along the boundary, whole, by their tags.
+std::vector<RedrawnCurve> findSketchedEdges(const CurveLoop* boundary, const std::function<CurveHist(int tag)>& keyOf) {
+  std::vector<RedrawnCurve> edges;
   for (int i = 0; boundary && i < boundary->numCurves(); ++i) {
-    const GCurve* curve = boundary->getCurve(i);
-    const int line = keyOf(static_cast<int>(curve->getId())).first;
-    if (edges.empty() || edges.back().line != line) edges.push_back({line, curve});
+    RedrawnCurve edge(*boundary->getCurve(i));
+    edge.id = keyOf(edge.id).first;
+    if (edges.empty() || edges.back().id != edge.id)
+      edges.push_back(edge);
+    else
+      edges.back().end = edge.end;
   }
   return edges;
 }
 
-bool hasLine(const SketchedEdges& edges, int line) { return std::ranges::count(edges, line, &SketchedEdge::line) > 0; }
-
-// Those behind that place, round the boundary, up to the first one that the other boundary has too.
-std::vector<int> findExchangedLines(const SketchedEdges& edges, std::ptrdiff_t place, const SketchedEdges& others) {
-  std::vector<int> found;
-  for (std::size_t i = static_cast<std::size_t>(place) + 1;; ++i) {
-    const int line = edges[i % edges.size()].line;
-    if (hasLine(others, line)) return found;
-    found.push_back(line);
-  }
+std::vector<RedrawnCurve> leaveOut(const std::vector<RedrawnCurve>& known, std::vector<RedrawnCurve> edges) {
+  std::erase_if(edges, [&](const RedrawnCurve& edge) { return std::ranges::count(known, edge.id, &RedrawnCurve::id); });
+  return edges;
 }
 
-// A line that is drawn where one lay, or else between the same neighbours, takes its place, and the edge keeps its id.
-// Of unequal numbers between two neighbours the outer ones count.
-void keepIdsOfRedrawnLines(SketchedEdges before, const SketchedEdges& after, GeomGenerator& generator) {
+// An edge keeps its id when another line is drawn in the place of its own.
+void keepIdsOfRedrawnLines(const std::vector<RedrawnCurve>& before, const std::vector<RedrawnCurve>& after,
+                           GeomGenerator& generator) {
   std::vector<std::pair<CurveHist, CurveHist>> changes;
-  const auto replace = [&](int from, int to) {
-    for (const auto& [id, key] : MatchingCurveHistTableIter(generator, {CurveHistType::splitLandingEdge, from}))
-      changes.push_back({key, {key.type, to, key.second}});
-  };
-  for (SketchedEdge& edge : before) {
-    const auto isAgain = [&](const SketchedEdge& other) {
-      return !hasLine(before, other.line) && arcsOrLinesAreTheSame(*edge.start, *other.start, drawingTolerance);
-    };
-    if (hasLine(after, edge.line)) continue;
-    if (const auto again = std::ranges::find_if(after, isAgain); again != after.end()) {
-      replace(edge.line, again->line);
-      edge.line = again->line;
-    }
-  }
-  for (auto place = before.begin(); place != before.end(); ++place) {
-    const auto same = std::ranges::find(after, place->line, &SketchedEdge::line);
-    if (same == after.end()) continue;
-    const std::vector<int> gone = findExchangedLines(before, place - before.begin(), after),
-                           drawn = findExchangedLines(after, same - after.begin(), before);
-    const std::size_t count = std::min(gone.size(), drawn.size());
-    for (std::size_t i = 0; i < count; ++i)
-      i % 2 == 0 ? replace(gone[i / 2], drawn[i / 2]) : replace(gone.end()[-1 - i / 2], drawn.end()[-1 - i / 2]);
-  }
+  for (const auto& [old, now] : matchRedrawnCurves(leaveOut(after, before), leaveOut(before, after)))
+    for (const auto& [id, key] : MatchingCurveHistTableIter(generator, {CurveHistType::splitLandingEdge, old}))
+      changes.push_back({key, {key.type, now, key.second}});
   generator.replaceCurveHists(changes);
 }
 }  // namespace

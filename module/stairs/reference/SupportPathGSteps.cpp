@@ -1,14 +1,16 @@
 #include "stairs/reference/SupportPathGSteps.h"
 
+#include <numeric>
+
 #include "Tarvek/ADDTable.h"
 #include "curves/CurveLoopUtils.h"
+#include "curves/RedrawnCurves.h"
 #include "frame/AscendraFailures.h"
 #include "frame/AtomKinds.h"
 #include "frame/BuiltInParameters.h"
 #include "frame/PostFailure.h"
 #include "frame/Warn.h"
 #include "layout/RiserCurves.h"
-#include "stairs/element/StairsEdge.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/landing/StairsLanding.h"
@@ -33,69 +35,34 @@ void appendLoops(Arr<const GNode*>& nodes, const OwnerArr<CurveLoop>& loops) {
 bool isWinderUnderCreation(const StairsRun& run) { return run.isWinderRun() && run.isUnderCreation(); }
 
 using ChangedHists = std::vector<std::pair<CurveHist, CurveHist>>;
-using Directions = std::vector<XYZ>;
 
 XYZ directionInPlan(const GCurve& curve) { return atHeight(curve.getEnd(1) - curve.getEnd(0), 0); }
 
-// By the tags of the boundaries, in the order of the curves' numbers.
-std::map<int, Directions> findDirectionsOfSides(const StairsRun& run, const GeomGenerator& generator) {
-  std::map<int, Directions> sides;
+// By the tags of the boundaries, with the numbers of the curves.
+std::map<int, std::vector<RedrawnCurve>> findSides(const StairsRun& run, const GeomGenerator& generator) {
+  std::map<int, std::vector<RedrawnCurve>> sides;
   for (const Owner<CurveLoop>& path : run.getAllSupportPathCurveLoops())
-    for (const Owner<GCurve>& curve : path->getCurveArray()) {
-      CurveHist hist;
-      if (generator.getCurveHistForIdAndType(static_cast<int>(curve->getId()), CurveHistType::runSupportPath, hist))
-        continue;
-      Directions& side = sides[hist.first];
-      side.resize(std::max(side.size(), static_cast<std::size_t>(hist.second) + 1));
-      side[static_cast<std::size_t>(hist.second)] = directionInPlan(*curve);
-    }
+    for (int i = 0; i < path->numCurves(); ++i)
+      if (CurveHist name; !generator.getCurveHistForId(static_cast<int>(path->getCurve(i)->getId()), name))
+        sides[name.first].emplace_back(*path->getCurve(i)).id = i;
   return sides;
 }
 
-// For each curve of the longer side its number on the shorter one, in the same order, so that most of their length
-// keeps it: a line that is drawn in place of several goes on as the longest. Those that only the longer side has share
-// the numbers that are left, always in the same way.
-std::vector<int> matchCurves(const Directions& shorter, const Directions& longer) {
-  // A leg that is parallel to what it was comes before all others.
-  const auto share = [&](std::size_t a, std::size_t b) {
-    const double length = std::min(vecLength(shorter[a]), vecLength(longer[b]));
-    return vecsAreParallelApprox(shorter[a], longer[b], 1e-6) ? length : length * 1e-3;
-  };
-  // From that curve of each side on.
-  std::vector<std::vector<double>> most(shorter.size() + 1, std::vector<double>(longer.size() + 1));
-  for (std::size_t a = shorter.size(); a-- > 0;)
-    for (std::size_t b = longer.size(); b-- > 0;)
-      most[a][b] = std::max({share(a, b) + most[a + 1][b + 1], most[a + 1][b], most[a][b + 1]});
-
-  constexpr int none = -1;
-  std::vector<int> numbers(longer.size(), none);
-  for (std::size_t a = 0, b = 0; a < shorter.size() && b < longer.size();)
-    if (const double shared = share(a, b); shared > 0 && most[a][b] == shared + most[a + 1][b + 1])
-      numbers[b++] = static_cast<int>(a++);
-    else
-      most[a][b] == most[a + 1][b] ? ++a : ++b;
-  int left = 0;
-  for (int& number : numbers)
-    if (number == none) {
-      while (std::ranges::find(numbers, left) != numbers.end()) ++left;
-      number = left;
-    }
-  return numbers;
-}
-
-// The numbers of the curves change when a side is drawn with more or fewer lines. A leg keeps its id.
-void keepIdsOfLines(const Directions& before, const CurveLoop& path, int boundaryTag, GeomGenerator& generator) {
-  Directions after;
-  for (const Owner<GCurve>& curve : path.getCurveArray()) after.push_back(directionInPlan(*curve));
+// The numbers of the curves change when a side is drawn with more or fewer lines. Each keeps its id, and those that
+// come and go share the numbers that are left.
+void keepIdsOfLines(const std::vector<RedrawnCurve>& before, const CurveLoop& path, int boundaryTag,
+                    GeomGenerator& generator) {
+  std::vector<RedrawnCurve> after;
+  for (int i = 0; i < path.numCurves(); ++i) after.emplace_back(*path.getCurve(i)).id = i;
   if (before.empty() || before.size() == after.size()) return;
-  const bool grows = before.size() < after.size();
-  const std::vector<int> numbers = grows ? matchCurves(before, after) : matchCurves(after, before);
+  std::vector<int> numbers(std::max(before.size(), after.size()));
+  std::iota(numbers.begin(), numbers.end(), 0);
+  for (const auto& [old, now] : matchRedrawnCurves(before, after))
+    std::swap(numbers[static_cast<std::size_t>(old)], *std::ranges::find(numbers, now));
   ChangedHists changes;
-  for (int i = 0; i < static_cast<int>(numbers.size()); ++i) {
-    const CurveHist onShorter{CurveHistType::runSupportPath, boundaryTag, numbers[static_cast<std::size_t>(i)]},
-        onLonger{CurveHistType::runSupportPath, boundaryTag, i};
-    changes.push_back(grows ? std::pair(onShorter, onLonger) : std::pair(onLonger, onShorter));
-  }
+  for (int i = 0; const int number : numbers)
+    changes.push_back(
+        {{CurveHistType::runSupportPath, boundaryTag, i++}, {CurveHistType::runSupportPath, boundaryTag, number}});
   generator.replaceCurveHists(changes);
 }
 
@@ -201,8 +168,8 @@ void keepSupportsOfLegs(StairsRun& run, const TagsOfLegs& before) {
 
 const char* generateSidePaths(StairsRun& run, GeomGenerator& generator) {
   renameCurves(run, generator);
-  std::map<int, Directions> before;
-  if (!run.isWinderRun()) before = findDirectionsOfSides(run, generator);
+  std::map<int, std::vector<RedrawnCurve>> before;
+  if (!run.isWinderRun()) before = findSides(run, generator);
   const TagsOfLegs legsBefore = findTagsOfLegs(run);
   run.deleteAllSupportPathCurveLoops();
   const StairsRunCellBase* cell = run.getStairsRunCell();
@@ -223,33 +190,24 @@ const char* generateSidePaths(StairsRun& run, GeomGenerator& generator) {
   }
   keepSupportsOfLegs(run, legsBefore);
   run.updateSupportExistenceStatusMap();
-  // The path is level where the user wants it so.
-  return run.giveOverridesToRedrawnLines() ? generateSidePaths(run, generator) : nullptr;
+  return nullptr;
 }
 
-// A flight that becomes a drawn one gets other curves between its sides. The longest along a former one keeps its id.
+// A flight that becomes a drawn one gets other curves between its sides.
 ChangedHists matchWithDrawnPaths(const StairsRun& run, const GeomGenerator& generator) {
   const int count = run.getIntermediateSupportNumber();
   LocalGeomGenerator drawnIds;
-  std::vector<StairsEdge> drawn;
-  for (int i = 0; i < count; ++i) {
-    Owner<CurveLoop> path;
-    if (run.getStairsRunCell()->generateMiddleSupportPathLoop(drawnIds, count, i, path) == ErrCode::ok && path)
-      for (const Owner<GCurve>& curve : path->getCurveArray()) drawn.emplace_back(*run.getStairs(), *curve);
-  }
-  ChangedHists changes;
+  std::vector<RedrawnCurve> former, drawn;
   for (const Owner<CurveLoop>& path : run.getAllIntermediateSupportPathCurveLoops())
-    for (const Owner<GCurve>& curve : path->getCurveArray()) {
-      const StairsEdge former(*run.getStairs(), *curve);
-      const auto shareOf = [&](const StairsEdge& edge) { return edge.findShare(former); };
-      const auto longest = std::ranges::max_element(drawn, {}, shareOf);
-      CurveHist before, after;
-      if (longest == drawn.end() || shareOf(*longest) == 0 || generator.getCurveHistForId(former.m_id, before) ||
-          drawnIds.getCurveHistForId(longest->m_id, after))
-        continue;
+    for (const Owner<GCurve>& curve : path->getCurveArray()) former.emplace_back(*curve);
+  for (int i = 0; i < count; ++i)
+    if (Owner<CurveLoop> path;
+        run.getStairsRunCell()->generateMiddleSupportPathLoop(drawnIds, count, i, path) == ErrCode::ok && path)
+      for (const Owner<GCurve>& curve : path->getCurveArray()) drawn.emplace_back(*curve);
+  ChangedHists changes;
+  for (const auto& [old, now] : matchRedrawnCurves(former, drawn))
+    if (CurveHist before, after; !generator.getCurveHistForId(old, before) && !drawnIds.getCurveHistForId(now, after))
       changes.emplace_back(before, after);
-      drawn.erase(longest);
-    }
   return changes;
 }
 
@@ -307,7 +265,6 @@ const char* generateLandingPath(StairsLanding& landing, GeomGenerator& generator
     landing.acquireOneSupportPathCurveLoop(path.relinquish());
   }
   landing.updateSupportExistenceStatusMap();
-  landing.giveOverridesToRedrawnLines();
   return nullptr;
 }
 
