@@ -2,43 +2,9 @@
 #include "Tarvek/Engine.h"
 #include "TolvaneDB/Element.h"
 
-class IndependentTag;
-
-// The values that the project lets the user enter for elements of the kind, such as a mark.
-ParamSet collectEnteredValues(const Element& element);
-void enterValues(const ParamSet& values, Element& element);
-
-// In all views. The tags of what goes by itself wait elsewhere, unseen, and return with it.
-Arr<IndependentTag*> findTags(const Element& element);
-void moveTag(IndependentTag& tag, Element& to, bool isSeen);
-
-// How a view shows an element by itself.
-struct LookInView {
-  RUNTIME_RECORD(LookInView, NoBase)
- public:
-  ElementId m_viewId;
-  bool m_isHidden = false;
-  ElementId m_styleId;  // invalid for its own styles
-};
-
-// What names an element by its id, and would forget it when it goes by itself.
-struct NamedByKeepsake {
-  RUNTIME_RECORD(NamedByKeepsake, NoBase)
- public:
-  bool isEmpty() const { return m_looks.empty() && !m_groupId.isValid(); }
-  void takeFrom(Element& element);
-  void giveTo(Element& element) const;
-  // In a copy, before the others are in the document: only views and groups that are copied too name it. Answers
-  // whether there were others.
-  bool leaveToOriginal(const ADocument& document);
-
-  Arr<LookInView> m_looks;
-  ElementId m_groupId;
-};
-
-// What the user gave to something that goes by itself, such as a support with its edge of a landing, waits in a cell of
-// its host, which has the cell while there is something in it. What comes back takes its keepsake out, by the key of
-// the place. `Self` is the stored class. Elements that are deleted meanwhile are forgotten.
+// What the user gave to parts that go by themselves, such as a support with its edge of a landing, stands in a cell of
+// their host, by the key of the place. What is made there takes it out. The host has the cell while there is something
+// in it. `Self` is the stored class. Elements that are deleted meanwhile are forgotten.
 template <class Self, class Key, class Keepsake>
 class KeepsakesCell : public Cell {
  public:
@@ -65,12 +31,7 @@ class KeepsakesCell : public Cell {
       if (const auto id = *static_cast<const ElementId*>(value); weak && id.isValid()) weak->insert(id);
     });
   }
-  // A copy is asked with arguments.
-  void updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
-                         ADocument* document) override {
-    if (args)
-      visitValues(*this, NamedByKeepsake::s_GetARunTimeClass(),
-                  [&](void* value) { return static_cast<NamedByKeepsake*>(value)->leaveToOriginal(*document); });
+  void updateForDeletion(UpdateForDeletionArgs*, const ElementIdPredicate& isDeleted, ADocument*) override {
     visitValues(*this, ElementId::s_GetARunTimeClass(), [&](void* value) {
       auto& id = *static_cast<ElementId*>(value);
       return id.isValid() && isDeleted(id) && changeField(id, invalidElementId);
@@ -80,3 +41,27 @@ class KeepsakesCell : public Cell {
  protected:
   crs::Map<Key, Keepsake> m_keepsakes;
 };
+
+// What the user sets for a support, a rail, or a support of a rail.
+struct PartSettings {
+  RUNTIME_RECORD(PartSettings, NoBase)
+ public:
+  PartSettings() = default;
+  PartSettings(const Element& part, ElementId ownTypeId);
+  bool operator==(const PartSettings&) const = default;
+  bool isEmpty() const { return *this == PartSettings(); }
+  void giveTo(Element& part) const;
+
+  ElementId m_typeId;     // of a part that has one of its own
+  ParamSet m_parameters;  // that he changed
+  ParamSet m_values;      // that the project lets him enter, such as a mark
+};
+
+// In a run or landing by the tags of the curves on which its supports hang, in a railing by the places of its rails, in
+// a rail by the positions of its supports.
+class PartSettingsCell : public KeepsakesCell<PartSettingsCell, int, PartSettings> {
+  RUNTIME_CLASS(PartSettingsCell, Cell)
+};
+
+ParamSet collectEnteredValues(const Element& element);
+void enterValues(const ParamSet& values, Element& element);

@@ -23,10 +23,11 @@
 #include "fixtures/Railings.h"
 #include "fixtures/ShapedRuns.h"
 #include "frame/BuiltInParameters.h"
+#include "frame/Keepsakes.h"
 #include "legacy/ramp/Ramp.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/rail/ContinuousRailJoinInfo.h"
-#include "railing/rail/RailKeepsakes.h"
+#include "railing/rail/GivenRailJoins.h"
 #include "railing/rail/RailPathEditModeMgr.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "railing/type/HandRailType.h"
@@ -37,7 +38,6 @@
 #include "stairs/run/sketched/StairsSketchedRunCell.h"
 #include "stairs/solid/JoinedGeometry.h"
 #include "stairs/support/StairsSupport.h"
-#include "stairs/support/SupportKeepsakes.h"
 
 namespace {
 
@@ -117,10 +117,9 @@ class ShapedSpecimens : ShapedRunsTest {
     edit([&] {
       auto* landing = StairsLanding::createSketchedLanding(&document, stairs->getId(), &boundary, 1.5);
       constexpr int tagOfLostEdge = 1000;
-      SupportLineKeepsakesCell::keep(*landing, tagOfLostEdge, {1, 0.2});
-      SupportTagsKeepsake waiting;
-      waiting.m_tags.append(stairs->getId());
-      SupportTagsCell::keep(*landing, tagOfLostEdge, std::move(waiting));
+      PartSettings waiting;
+      waiting.m_parameters.add(ElementId(SupportParameter::verticalOffset), DoubleParameterValue(0.1));
+      PartSettingsCell::keep(*landing, tagOfLostEdge, std::move(waiting));
     });
     return finish();
   }
@@ -224,15 +223,13 @@ std::string railingsOnHosts() {
     const OwnerArr<GCurve> curves = rail->getPath();
     ContinuousRailJoinInfoCell::createCellIfNecessary(rail)->updateJoinInfo(
         static_cast<int>(curves[0]->getId()), static_cast<int>(curves[1]->getId()), RailJoinOption::Fillet, 0.3);
-    placeGivenJoins(*rail, collectGivenJoins(*rail));
-    RailSupportKeepsake waiting;
+    GivenRailJoins joins = collectGivenJoins(*rail);
+    joins[{}] = {0.3, RailJoinOption::Fillet};  // its curves are gone
+    placeGivenJoins(*rail, joins);
+    PartSettings waiting;
     waiting.m_values.add(ElementId(ElementParameter::mark), StringParameterValue("B98"));
-    RailSupportKeepsakesCell::keep(*rail, 98, waiting);
-    RailKeepsakesCell::keep(railing, rail->getRailPos(), RailKeepsake(*rail));
-    RailTagsKeepsake tags;
-    tags.m_tags.append(rail->getId());
-    tags.m_looks.append({.m_viewId = rail->getId(), .m_isHidden = true});
-    RailTagsCell::keep(railing, rail->getRailPos(), std::move(tags));
+    PartSettingsCell::keep(*rail, 98, waiting);
+    PartSettingsCell::keep(railing, rail->getRailPos(), rail->getSettings());
   }
   railing.updateContinuousRailOverride(RailIndex::RightPrimary, ContinuousRailOverride(false, true));
   document.addElement(makeOwner<VWall>(&document, level, GLine({0, 5, 0}, {8, 5, 0}), 4., 1.));
@@ -242,9 +239,6 @@ std::string railingsOnHosts() {
   BaseRailing::create(&document, &onHill, railing.getTypeId(), level)
       ->setHostId(document.addElement(makeOwner<SiteSurface>(&document, hill)));
   document.regenerate();
-  OwnerArr<GCurve> extensions;
-  extensions.append(makeOwner<GLine>(XYZ(1, 0, 0), XYZ()));
-  keepRailExtensions(*document.all<ContinuousRail>()[0], std::move(extensions));  // as of a ring
   return committed(document, transaction);
 }
 

@@ -41,7 +41,7 @@ int findNearestLaidOutSupport(const ContinuousRail& rail, const XYZ& point, cons
 
 void forgetSupportEdits(ContinuousRail& rail) {
   rail.clearRailSupportOverrides();
-  if (rail.getCell<RailSupportKeepsakesCell>()) rail.removeCell(RailSupportKeepsakesCell::s_GetARunTimeClass());
+  if (rail.getCell<PartSettingsCell>()) rail.removeCell(PartSettingsCell::s_GetARunTimeClass());
   for (int i = 0; i < rail.getSupportIds().count(); ++i)
     if (FamilyInstance* support = rail.getSupportAtSubelementKey(i))
       for (const ElementId id : collectEnteredValues(*support).getIds()) support->removeParam(id);
@@ -69,9 +69,8 @@ void RailEditsInPlace::readSupports(const ContinuousRail& rail) {
   const RailSupportTransforms layout = computeRailSupportTransforms(rail, *type, false);
   for (int position = 0; position < layout.count(); ++position) {
     if (!layout[position]) continue;
-    Support edited{.rail = rail.getRailPos(), .laidOutAt = layout[position]->origin};
-    if (const FamilyInstance* support = rail.getSupportAtSubelementKey(position))
-      edited.own = RailSupportKeepsake(rail, *support, position);
+    Support edited{
+        .rail = rail.getRailPos(), .laidOutAt = layout[position]->origin, .own = rail.getSupportSettings(position)};
     if (rail.isSupportEditedByUser(position)) {
       const ContinuousRailSupportOverride own = *rail.getRailSupportOverride(position);
       const std::optional<PolycurveParam> at = path->findPositionAt(own.m_dOffset);

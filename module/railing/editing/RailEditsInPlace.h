@@ -3,9 +3,9 @@
 
 #include "Tarvek/Err.h"
 #include "Tarvek/Trf.h"
+#include "frame/Keepsakes.h"
 #include "frame/RailingEnumerations.h"
 #include "railing/rail/ContinuousRailJoinInfo.h"
-#include "railing/rail/RailKeepsakes.h"
 
 class BaseRailing;
 
@@ -29,7 +29,7 @@ class RailEditsInPlace {
     XYZ laidOutAt;
     std::optional<Trf> place;  // of one that does not follow the layout
     bool isDeleted = false;
-    RailSupportKeepsake own;
+    PartSettings own;
   };
   void readJoins(const ContinuousRail& rail);
   void readSupports(const ContinuousRail& rail);

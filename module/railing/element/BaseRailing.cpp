@@ -9,11 +9,11 @@
 #include "Velkin/Level.h"
 #include "Velkin/Sketch.h"
 #include "frame/AtomKinds.h"
+#include "frame/Keepsakes.h"
 #include "railing/element/RailingSwitches.h"
 #include "railing/element/RailingUtils.h"
 #include "railing/host/RailingHostHelper.h"
 #include "railing/rail/ContinuousRail.h"
-#include "railing/rail/RailKeepsakes.h"
 #include "railing/symbol/BaseRailingSym.h"
 #include "railing/type/BaseRailingAttr.h"
 #include "stairs/element/StairsElement.h"
@@ -199,7 +199,7 @@ void BaseRailing::addDeletionParents(const DeletionParentsArgs& args, ElementIdS
 }
 
 // Answers whether any was deleted. A rail that had an override stays away, as long as the type has one there; one that
-// the type no longer has leaves its keepsake.
+// the type no longer has leaves its settings.
 bool BaseRailing::forgetDeletedRails(const ElementIdPredicate& isDeleted, bool byUser) {
   const BaseRailingAttr* type = getBaseRailingAttr();
   bool any = false;
@@ -208,7 +208,7 @@ bool BaseRailing::forgetDeletedRails(const ElementIdPredicate& isDeleted, bool b
     any = true;
     const bool isUnwanted = type && !type->shouldContinousRailExistAt(index);
     if (const auto* rail = getOther<ContinuousRail>(id); rail && byUser && isUnwanted)
-      RailKeepsakesCell::keep(*this, index, RailKeepsake(*rail));
+      PartSettingsCell::keep(*this, index, rail->getSettings());
     setContinuousRailId(index, invalidElementId);
     if (!byUser || !hasContinuousRailOverride(index)) continue;
     if (isUnwanted)

@@ -1,11 +1,11 @@
 #include "Orbisk/CurveLoop.h"
 #include "Tarvek/Checks.h"
 #include "frame/AtomKinds.h"
+#include "frame/Keepsakes.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/element/RailingUtils.h"
 #include "railing/rail/ContinuousRail.h"
-#include "railing/rail/RailKeepsakes.h"
 #include "railing/symbol/BaseRailingSym.h"
 
 // What the user changed at single curves of a railing and at its continuous rails.
@@ -257,7 +257,7 @@ void BaseRailing::setLockedByRailing(RailIndex::Enum railPos, bool locked) {
   const auto before = getContinuousRailOverride(railPos);
   if (locked) {
     removeContinuousRailOverride(railPos);
-    RailKeepsakesCell::take(*this, railPos);
+    PartSettingsCell::take(*this, railPos);
   } else {
     updateContinuousRailOverride(railPos, ContinuousRailOverride(false, false));
   }
@@ -269,7 +269,7 @@ void BaseRailing::reset() {
   checks(FUNCTION_ID).that<InvalidOperationException>(canReset(), "Cannot reset the railing.");
   guarded(FUNCTION_ID, [&] {
     for (ContinuousRail* rail : getContinuousRails()) rail->reset();
-    removeCell(RailKeepsakesCell::s_GetARunTimeClass());
+    removeCell(PartSettingsCell::s_GetARunTimeClass());
     clearContinuousRailOverrides();
   });
 }

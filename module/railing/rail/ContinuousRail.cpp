@@ -17,11 +17,12 @@
 #include "Velkin/MultiSketchElemEditMgr.h"
 #include "frame/AtomKinds.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
+#include "frame/Keepsakes.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/element/RailingUtils.h"
 #include "railing/rail/ContinuousRailJoinInfo.h"
-#include "railing/rail/RailKeepsakes.h"
+#include "railing/rail/GivenRailJoins.h"
 #include "railing/rail/RailPathProvider.h"
 #include "railing/rail/symbol/ContinuousRailSymbol.h"
 #include "railing/type/BaseRailingAttr.h"
@@ -166,10 +167,13 @@ bool ContinuousRail::isBeingSketched() const {
   return mode->inEditMode() && mode->getEditedElemId() == getId();
 }
 
+PartSettings ContinuousRail::getSettings() const {
+  return {*this, getRailing()->getLockedByRailing(getRailPos()) ? invalidElementId : getTypeId()};
+}
+
 void ContinuousRail::reset() {
   ContinuousRailJoinInfoCell::resetCell(this);
   forgetGivenJoins(*this);
-  forgetWaitingRailExtensions(*this);
   clearRailSupportOverrides();
   setSystemGenerated(true);
 }

@@ -18,6 +18,7 @@ class GCurve;
 class GGroup;
 class Path3d;
 class RailPathProviderBase;
+struct PartSettings;
 struct TypeKind;
 
 // The top rail or a hand rail of a railing: a profile swept along a 3D path that the railing's regeneration builds. The
@@ -62,6 +63,8 @@ class ContinuousRail : public Element {
   OwnerArr<CurveLoop> getRailTopLine() const;  // without the extensions
   double getLength() const { return m_length; }
   void setLength(double length) { changeField(m_length, length); }
+  PartSettings getSettings() const;
+  PartSettings getSupportSettings(int position) const;
   const RailPathIdxesMap& getRailPathIdxesMap() const { return m_railPathIdxesMap; }
   RailPathIdxesMap& getRailPathIdxesMapFW();
   int reserveOrGetRailPathIdx(int pathType, ContinuousRailPathHis::Identifier first,

@@ -10,7 +10,7 @@
 #include "frame/Warn.h"
 #include "railing/element/RailingErrorHandling.h"
 #include "railing/rail/ContinuousRail.h"
-#include "railing/rail/RailKeepsakes.h"
+#include "railing/rail/GivenRailJoins.h"
 #include "railing/rail/RailPathCurveData.h"
 #include "railing/rail/RailPathEditModeMgr.h"
 #include "railing/type/ContinuousRailType.h"
@@ -124,23 +124,6 @@ class CurveElementUpdate {
     }
   }
 
-  // In the upright planes at the ends, which have made the moves already.
-  OwnerArr<GCurve> copyOldExtensions(const std::array<const Trf*, 2>& moves) const {
-    OwnerArr<GCurve> extensions;
-    for (const CurveElem* element : m_oldExtensions) {
-      const auto& data = *element->getCell<RailPathCurveData>();
-      const int end = data.getType() == RailPathCurveData::EndExtension;
-      const auto* plane = m_rail.getOther<SketchPlane>(m_rail.getExtensionSketchPlaneId(end));
-      if (!plane || !element->getGeomCurve()) continue;
-      Owner<GCurve> curve = element->getGeomCurve()->copy();
-      if (curve->transform(*moves[static_cast<std::size_t>(end)]) || curve->transform(findTrf(plane->getTrf(), {})))
-        continue;
-      curve->setId(static_cast<CurveId>(RailPathCurveData::getFakeTagForType(data.getType(), data.getTag())));
-      extensions.append(std::move(curve));
-    }
-    return extensions;
-  }
-
   // At once, for the path is read before the round ends.
   void finish() {
     m_path.setPathOrder(m_order);
@@ -222,10 +205,7 @@ void updatePath3dCurveElements(Path3d& path, const OwnerArr<CurveLoop>& loops, c
   if (closed && (isEdited ? update.hadExtensions() : hasNewExtensions))
     RailingErrorHandling::postFailureForElement(rail->getDocAccess(), rail->getId(),
                                                 RailingFailureKind::ClosedLoopForExtension);
-  if (closed && isEdited && update.hadExtensions())
-    keepRailExtensions(*rail, update.copyOldExtensions({&startTrf, &endTrf}));
   update.finish();
-  if (!closed) giveWaitingRailExtensions(*rail);
   placeGivenJoins(*rail, std::move(joins));
 }
 

@@ -6,10 +6,11 @@
 #include "TolvaneDB/Cell.h"
 #include "TolvaneDB/CopyElements.h"
 #include "frame/AtomKinds.h"
+#include "frame/Keepsakes.h"
 #include "frame/Warn.h"
 #include "railing/rail/ContinuousRail.h"
-#include "railing/rail/RailKeepsakes.h"
 #include "railing/rail/support/RailSupportPath.h"
+#include "railing/type/HandRailType.h"
 
 namespace {
 // The offsets that the overrides of a rail on multistory stairs have from its layout.
@@ -35,6 +36,15 @@ Arr<ElementId> ContinuousRail::getValidSupportIds(int first) const {
 
 FamilyInstance* ContinuousRail::getSupportAtSubelementKey(int key) const {
   return m_supportIds.isValidIndex(key) ? getOther<FamilyInstance>(m_supportIds[key]) : nullptr;
+}
+
+// The type counts for an unlocked one that has another than the rail's type says.
+PartSettings ContinuousRail::getSupportSettings(int position) const {
+  const FamilyInstance* support = getSupportAtSubelementKey(position);
+  if (!support) return {};
+  const auto* type = as<HandRailType>(getType());
+  const bool hasOwnType = type && !getSupportLockedByRail(position) && support->getTypeId() != type->getSupportTypeId();
+  return {*support, hasOwnType ? support->getTypeId() : invalidElementId};
 }
 
 Err ContinuousRail::copySupportAtSubelementKey(int key) {
@@ -69,7 +79,7 @@ void ContinuousRail::resetSupportPosition() {
   ElementIdSet ids;
   for (ElementId id : getValidSupportIds()) ids.insert(id);
   clearRailSupportOverrides();  // else they would keep the places, or take the supports for deleted by the user
-  for (int i = 0; i < m_supportIds.count(); ++i) RailSupportKeepsakesCell::keep(*this, i);
+  for (int i = 0; i < m_supportIds.count(); ++i) PartSettingsCell::keep(*this, i, getSupportSettings(i));
   getDocument()->deleteElementsAndChildren(ids);
   clearRailSupportPositiondata();
 }

@@ -5,6 +5,7 @@
 #include "TolvaneDB/HeightHelper.h"
 #include "Velkin/Sketch.h"
 #include "frame/AtomKinds.h"
+#include "frame/Keepsakes.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/element/RailingErrorHandling.h"
@@ -13,7 +14,6 @@
 #include "railing/host/RailingHostHelper.h"
 #include "railing/rail/ContinuousRailJoinInfo.h"
 #include "railing/rail/HandRail.h"
-#include "railing/rail/RailKeepsakes.h"
 #include "railing/rail/RailPathBuilding.h"
 #include "railing/rail/RailPathOfRailing.h"
 #include "railing/rail/RailPathProvider.h"
@@ -32,8 +32,8 @@ const ContinuousRailType* getRailType(const BaseRailing& railing, RailIndex::Enu
                              ? nullptr
                              : railing.getOther<ContinuousRail>(railing.getContinuousRailId(index));
   if (unlocked) return unlocked->getType();
-  const RailKeepsake* keepsake = RailKeepsakesCell::find(railing, index);
-  if (const auto* own = keepsake ? railing.getOther<ContinuousRailType>(keepsake->m_typeId) : nullptr) return own;
+  const PartSettings* settings = PartSettingsCell::find(railing, index);
+  if (const auto* own = settings ? railing.getOther<ContinuousRailType>(settings->m_typeId) : nullptr) return own;
   const BaseRailingAttr* type = railing.getBaseRailingAttr();
   return type ? railing.getOther<ContinuousRailType>(type->getContinousRailTypeId(index)) : nullptr;
 }
@@ -58,17 +58,14 @@ class ContinuousRailPathCallback : public AfterExecutionCallback {
   Err create(BaseRailing& railing) {
     ContinuousRail* rail = createContinuousRailAt(railing);
     if (!rail) return warnAnd("cannot create the hand rail/top rail");
-    if (const RailKeepsake* keepsake = RailKeepsakesCell::find(railing, m_railIndex))
-      rail->getRailPathIdxesMapFW() = keepsake->m_pathIndexes;
     if (!buildPath(*rail)) return ErrCode::ok;
     ContinuousRailJoinInfoCell::resetCell(rail);
     railing.setContinuousRailId(m_railIndex, rail->getId());
-    const auto keepsake = RailKeepsakesCell::take(railing, m_railIndex);
-    const bool locked = railing.getLockedByRailing(m_railIndex) && !(keepsake && keepsake->m_typeId.isValid());
+    const auto settings = PartSettingsCell::take(railing, m_railIndex);
+    const bool locked = railing.getLockedByRailing(m_railIndex) && !(settings && settings->m_typeId.isValid());
     railing.setLockedByRailing(m_railIndex, locked);
     rail->setLocked_(locked);
-    if (keepsake) keepsake->giveTo(*rail);
-    RailTagsCell::giveTags(railing, *rail);
+    if (settings) settings->giveTo(*rail);
     return ErrCode::ok;
   }
 
@@ -100,21 +97,6 @@ class ContinuousRailPathCallback : public AfterExecutionCallback {
   RailIndex::Enum m_railIndex;
   ElementId m_railId;
   RailPathLoops m_path;
-};
-
-// Before a rail goes that its railing has no longer.
-class KeepRailTagsCallback : public AfterExecutionCallback {
- public:
-  explicit KeepRailTagsCallback(ElementId railId) : m_railId(railId) {}
-  Err run(ADocument* document) override {
-    auto* rail = document->get<ContinuousRail>(m_railId);
-    if (auto* railing = rail ? document->get<BaseRailing>(rail->getRailSystemId()) : nullptr)
-      RailTagsCell::keepTags(*railing, *rail);
-    return ErrCode::ok;
-  }
-
- private:
-  ElementId m_railId;
 };
 
 // False when the railing has no loops for such a rail.
@@ -223,10 +205,7 @@ class AddOrUpdateRailingContinuousRailsRegenStep : public RegenStep {
     const ElementId railId = railing.getContinuousRailId(index);
     const std::optional<ContinuousRailOverride> byUser = railing.getContinuousRailOverride(index);
     if (!type.shouldContinousRailExistAt(index) || (byUser && byUser->m_bDeleted)) {
-      if (railId.isValid()) {
-        railing.getDocument()->postAfterExecutionCallback(makeOwner<KeepRailTagsCallback>(railId));
-        railing.getDocument()->deleteElementDeferred(railId);
-      }
+      if (railId.isValid()) railing.getDocument()->deleteElementDeferred(railId);
       return true;
     }
     const ContinuousRailType* railType = getRailType(railing, index);

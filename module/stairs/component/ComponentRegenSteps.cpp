@@ -22,7 +22,6 @@
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/StairsRunType.h"
 #include "stairs/support/StairsSupport.h"
-#include "stairs/support/SupportTags.h"
 
 RUNTIME_CLASS_TEST_ONLY(StairsComponentIntAndBdryInfoRegenStep)
 RUNTIME_CLASS_TEST_ONLY(StairsComponentTreadRunInfoRegenStep)
@@ -61,7 +60,6 @@ class StairsRunAndLandingAutoSupportsCB : public AfterExecutionCallback {
     if (!document || !document->get<StairsRunAndLanding>(m_id)) return ErrCode::ok;
     const Err err = StairsRunAndLanding::createAutoSupports(document, m_id, nullptr);
     if (err != ErrCode::ok && err != ErrCode::notApplicable) warn("StairsRunAndLanding::createAutoSupports failed.", 5);
-    settleSupportTags(*document, m_id);
     return ErrCode::ok;
   }
 

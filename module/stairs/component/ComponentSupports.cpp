@@ -6,6 +6,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/GeomStep.h"
 #include "frame/AtomKinds.h"
+#include "frame/Keepsakes.h"
 #include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"
@@ -18,7 +19,6 @@
 #include "stairs/run/StairsRunType.h"
 #include "stairs/run/sketched/StairsSketchedRunCell.h"
 #include "stairs/support/StairsSupport.h"
-#include "stairs/support/SupportKeepsakes.h"
 
 using Existence = StairsSupportExistenceType;
 
@@ -73,29 +73,6 @@ Err StairsRunAndLanding::getStringerCurveOverride(ElementId curveElemId, int* pS
   if (const auto* cell = as<StairsSketchedLandingCell>(getCell<StairsLandingCellBase>()))
     return cell->getStringerCurveOverride(curveElemId, pSlopeType, pShift);
   return ErrCode::ok;
-}
-
-void StairsRunAndLanding::keepOverrideOfLine(const StringerCurveOverrides& deleted) {
-  for (const StairsSupportGeomRef& reference : getAllSupportGeomRefs())
-    if (findSketchLine(reference.getTag()) == deleted.m_curveElemId)
-      SupportLineKeepsakesCell::keep(*this, reference.getTag(), {deleted.m_slopeType, deleted.m_height});
-}
-
-bool StairsRunAndLanding::giveOverridesToRedrawnLines() {
-  bool gives = false;
-  if (!getCell<SupportLineKeepsakesCell>()) return gives;
-  for (const StairsSupportGeomRef& reference : getAllSupportGeomRefs()) {
-    const ElementId line = findSketchLine(reference.getTag());
-    if (!getOtherElement(line)) continue;
-    const auto keepsake = SupportLineKeepsakesCell::take(*this, reference.getTag());
-    if (!keepsake) continue;
-    gives = true;
-    if (auto* ofRun = getCellForWrite<StairsSketchedRunCell>())
-      ofRun->setStringerCurveOverride(line, keepsake->m_slopeType, keepsake->m_height);
-    else if (auto* ofLanding = getCellForWrite<StairsSketchedLandingCell>())
-      ofLanding->setStringerCurveOverride(line, keepsake->m_slopeType, keepsake->m_height);
-  }
-  return gives;
 }
 
 double StairsRunAndLanding::getRunCarriageHeightAdjusted(double slope) const {
@@ -201,7 +178,7 @@ bool StairsRunAndLanding::wantsAutoSupport(int tag) const {
 void StairsRunAndLanding::keepWhatComesBack(const StairsSupport& deleted) {
   const int tag = deleted.getHostRefCrvTag();
   const Existence::Enum* status = m_supportExistenceStatusMap.lookup(tag);
-  if (!status || *status == Existence::AutoCreating) SupportKeepsakesCell::keep(*this, tag, SupportKeepsake(deleted));
+  if (!status || *status == Existence::AutoCreating) PartSettingsCell::keep(*this, tag, deleted.getSettings());
 }
 
 bool StairsRunAndLanding::setSupportExistenceStatusMap(int tag, Existence::Enum status) {
@@ -219,10 +196,10 @@ bool StairsRunAndLanding::setSupportExistenceStatusMap(int tag, Existence::Enum 
   return true;
 }
 
-SupportKeepsake StairsRunAndLanding::findKeepsake(int tag) const {
-  if (const StairsSupport* support = getSupportFromTag(tag)) return SupportKeepsake(*support);
-  const SupportKeepsake* waiting = SupportKeepsakesCell::find(*this, tag);
-  return waiting ? *waiting : SupportKeepsake();
+PartSettings StairsRunAndLanding::findSupportSettings(int tag) const {
+  if (const StairsSupport* support = getSupportFromTag(tag)) return support->getSettings();
+  const PartSettings* waiting = PartSettingsCell::find(*this, tag);
+  return waiting ? *waiting : PartSettings();
 }
 
 bool StairsRunAndLanding::isSupportDeleted(int tag) const {
@@ -232,8 +209,8 @@ bool StairsRunAndLanding::isSupportDeleted(int tag) const {
 
 // What he entered, such as a mark, is of one support.
 void StairsRunAndLanding::forgetSupportLike(int tag, int other) {
-  SupportKeepsake given = findKeepsake(tag);
-  const SupportKeepsake ofOther = findKeepsake(other);
+  PartSettings given = findSupportSettings(tag);
+  const PartSettings ofOther = findSupportSettings(other);
   given.m_values = ofOther.m_values;
   if (isSupportDeleted(tag) != isSupportDeleted(other) || (!isSupportDeleted(tag) && given != ofOther)) return;
   preTouchElement();
@@ -242,10 +219,10 @@ void StairsRunAndLanding::forgetSupportLike(int tag, int other) {
 
 void StairsRunAndLanding::makeSupportLike(int tag, int other) {
   setSupportExistenceStatusMap(tag, isSupportDeleted(other) ? Existence::Deleted : Existence::AutoCreating);
-  SupportKeepsake keepsake = findKeepsake(other);
-  keepsake.m_values = findKeepsake(tag).m_values;
-  SupportKeepsakesCell::take(*this, tag);
-  SupportKeepsakesCell::keep(*this, tag, std::move(keepsake));
+  PartSettings settings = findSupportSettings(other);
+  settings.m_values = findSupportSettings(tag).m_values;
+  PartSettingsCell::take(*this, tag);
+  PartSettingsCell::keep(*this, tag, std::move(settings));
 }
 
 void StairsRunAndLanding::updateSupportExistenceStatusMap() {

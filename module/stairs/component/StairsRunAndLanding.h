@@ -26,7 +26,7 @@ class StairsSupportGeomRef;
 class StairsTriserSymbol;
 class StairsType;
 class StringerCurveOverrides;
-struct SupportKeepsake;
+struct PartSettings;
 class Surface;
 struct FaceHist;
 
@@ -321,9 +321,6 @@ class StairsRunAndLanding : public Element {
   static Err createAutoSupports(ADocument* aDoc, ElementId id, ElementIdSet* created);
   // The line of the component's sketch from which the support path with the tag comes; invalid without one.
   virtual ElementId findSketchLine(int /*tag*/) const { return invalidElementId; }
-  // What the user gave to the support along a line that is deleted waits for the one that is drawn in its place.
-  void keepOverrideOfLine(const StringerCurveOverrides& deleted);
-  bool giveOverridesToRedrawnLines();  // whether any was waiting
   virtual Err getSupportPathCrvOverride_(int tag, int* slopeType, double* shift) const;
   Err getSupportPathCrvOverride(int tag, int* pSlopeType, double* shift) const;
   // What the user gave the support along a line of the component's sketch; 11 where he gave nothing.
@@ -377,8 +374,8 @@ class StairsRunAndLanding : public Element {
   Types treadTypes() const;  // a landing may have the tread of the stairs' runs
   const StairsLanding* getNextLanding() const;
   bool wantsAutoSupport(int tag) const;
-  bool isSupportDeleted(int tag) const;         // by the user
-  SupportKeepsake findKeepsake(int tag) const;  // of the support on the curve, also while it is gone
+  bool isSupportDeleted(int tag) const;             // by the user
+  PartSettings findSupportSettings(int tag) const;  // on the curve, also while the support is gone
   void keepWhatComesBack(const StairsSupport& deleted);
   template <class Count>
   int sumOfEarlierComponents(const Count& countOf) const;

@@ -24,7 +24,6 @@
 #include "stairs/landing/StairsLandingRegenSteps.h"
 #include "stairs/landing/StairsSketchedLandingCell.h"
 #include "stairs/run/StairsRun.h"
-#include "stairs/support/SupportTags.h"
 
 bool StairsLanding::shouldConvertAutoToSketch(const ElementIdPredicate& leaves) const {
   if (!getIsAutomatic()) return false;
@@ -112,7 +111,6 @@ class ConvertAutomaticLandingToSketchedLandingCB : public AfterExecutionCallback
     if (!landing) return warnAnd("Where is the landing?");
     if (!landing->getStairs()) return warnAnd("Where is the stairs?");
     const ElementId stairs = landing->getStairsId();
-    settleSupportTags(*document, m_landing);  // its supports go until its lines are drawn
     if (landing->convertToSketched_(document) == ErrCode::ok) {
       document->postFailure(makeOwner<FailureMessage>(
           AscendraFailures::AutomaticLandingConvertedToSketchedLandingWarning, ElementIdSet{m_landing, stairs}));

@@ -220,10 +220,8 @@ void StairsLanding::updateForDeletion(UpdateForDeletionArgs* args, const Element
   }
   if (const StairsSketchedLandingCell* cell = getSketchedLandingCell())
     for (const StringerCurveOverrides& stringer : Arr<StringerCurveOverrides>(cell->getStringerCurveOverrides()))
-      if (isDeleted(stringer.m_curveElemId)) {
-        if (!args) keepOverrideOfLine(stringer);
+      if (isDeleted(stringer.m_curveElemId))
         getSketchedLandingCellForWrite()->removeStringerCurveOverride(stringer.m_curveElemId);
-      }
   StairsRunAndLanding::updateForDeletion(args, isDeleted, document);
 }
 

@@ -8,7 +8,6 @@
 #include "stairs/run/StairsRun.h"
 #include "stairs/support/StairsSupport.h"
 #include "stairs/support/SupportParents.h"
-#include "stairs/support/SupportTags.h"
 
 RUNTIME_CLASS_TEST_ONLY(StairsRunUpdateIntermediateSuppportsRegenStep)
 
@@ -33,7 +32,6 @@ class makeNewIntermediateSupportsCB : public AfterExecutionCallback {
       if (!run->getSupportFromTag(reference.getTag()) &&
           !StairsSupport::create(document, m_id, reference, run->getStairsType()->getIntermediateSupportTypeId()))
         return ErrCode::failed;
-    settleSupportTags(*document, m_id);
     return ErrCode::ok;
   }
 

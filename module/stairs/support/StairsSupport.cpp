@@ -13,6 +13,7 @@
 #include "curves/CurveLoopUtils.h"
 #include "curves/DrawnCurves.h"
 #include "frame/AtomKinds.h"
+#include "frame/Keepsakes.h"
 #include "frame/Warn.h"
 #include "stairs/drawing/StairsGRepGeneratorBase.h"
 #include "stairs/drawing/geometry/SupportGeomInfo.h"
@@ -27,7 +28,6 @@
 #include "stairs/support/StairsSupportGeomSteps.h"
 #include "stairs/support/StairsSupportType.h"
 #include "stairs/support/StairsSupportUtils.h"
-#include "stairs/support/SupportKeepsakes.h"
 
 namespace {
 
@@ -106,7 +106,7 @@ StairsSupport* StairsSupport::create(ADocument* pADoc, ElementId hostCompId, con
 
   host->addStringer(support->getId());
   host->updateSupportExistenceStatusMap();  // the user may bring it back
-  if (const auto keepsake = SupportKeepsakesCell::take(*host, geomRef.getTag())) keepsake->giveTo(*support);
+  if (const auto settings = PartSettingsCell::take(*host, geomRef.getTag())) support->takeSettings(*settings);
   if (auto* stairs = pADoc->get<StairsElement>(host->getStairsId()))
     stairs->getGroupHelperForWrite()->addMembers(pADoc, {support->getId()});
   else

@@ -14,6 +14,7 @@ class StairsSupportJoinEndGStep;
 class StairsSupportPathCurveLoopGStep;
 class StairsSupportType;
 class StairsType;
+struct PartSettings;
 
 // The support at an end of another one, and its end that lies there. False when there is none.
 struct JoinedSupport {
@@ -98,6 +99,8 @@ class StairsSupport : public Element {
   void setTrimSupportAtUpper(StairsSupportTrim::Enum trimSupportAtUpper);
   void setLandingSupportType(StairsLandingSupportType::Enum landingSupportType);
   void setIsTypeOverridden(bool overridden);
+  PartSettings getSettings() const;
+  void takeSettings(const PartSettings& settings);
 
   // -- What the geometry steps leave here. The path is the top edge of the section, and has one curve.
   const CurveLoop* getSupportPathCurveLoop() const { return m_oSupportPathCurveLoop.get(); }

@@ -3,6 +3,7 @@
 #include "Tarvek/ParameterValue.h"
 #include "TolvaneDB/ParamTable.h"
 #include "frame/BuiltInParameters.h"
+#include "frame/Keepsakes.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/support/StairsSupport.h"
@@ -56,6 +57,25 @@ void StairsSupport::setLandingSupportType(StairsLandingSupportType::Enum role) {
 
 void StairsSupport::setIsTypeOverridden(bool overridden) {
   setField(m_isTypeOverridden, overridden, AtomKind::parameter, SupportParameter::typeOverridden);
+}
+
+PartSettings StairsSupport::getSettings() const {
+  PartSettings settings(*this, m_isTypeOverridden ? m_typeId : invalidElementId);
+  const StairsSupport untouched;
+  for (const std::int64_t id :
+       {SupportParameter::verticalOffset, SupportParameter::lowerEndCut, SupportParameter::upperEndCut,
+        SupportParameter::trimAtUpper, SupportParameter::landingSupportType})
+    if (const auto value = getParameterValue(ElementId(id));
+        !value->isEqual(*untouched.getParameterValue(ElementId(id))))
+      settings.m_parameters.add(ElementId(id), *value);
+  if (m_isTypeOverridden)
+    settings.m_parameters.add(ElementId(SupportParameter::horizontalOffset), DoubleParameterValue(m_horizontalOffset));
+  return settings;
+}
+
+void StairsSupport::takeSettings(const PartSettings& settings) {
+  setIsTypeOverridden(settings.m_typeId.isValid());
+  settings.giveTo(*this);
 }
 
 void StairsSupport::listParams(Arr<ElementId>& ids) const {

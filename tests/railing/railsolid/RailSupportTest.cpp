@@ -157,12 +157,6 @@ TEST_F(RailSupportTest, AMovedOrDeletedOneStaysSoThroughEdits) {
   regenerate();
   document.deleteElementAndChildren(support(2).getId());
   EXPECT_EQ(places(), "2 5 - 8");
-  auto& railingType = *document.get<BaseRailingAttr>(railing->getTypeId());
-  for (const auto position : {HandRailPosition::None, HandRailPosition::Right}) {
-    railingType.setPrimaryHandRailPosition(position);
-    regenerate();
-  }
-  EXPECT_EQ(places(), "2 5 - 8") << "also when the type has no hand rail for a while";
   const CurveLoop longer = polyline({{0, 0, 0}, {20, 0, 0}});
   railing->setPath(&longer);
   EXPECT_EQ(places(), "4 10 - 16");
@@ -184,21 +178,14 @@ TEST_F(RailSupportTest, OneThatComesBackHasTheTypeAndTheMarkThatTheUserGaveIt) {
   setLocked(3, false);
   EXPECT_EQ(support(3).changeTypeId(strong), ErrCode::ok);
   regenerate();
-  auto& railingType = *document.get<BaseRailingAttr>(railing->getTypeId());
-  const std::pair<std::function<void()>, std::function<void()>> detours[] = {
-      {[&] { railType.setSupportNumber(2); }, [&] { railType.setSupportNumber(4); }},
-      {[&] { railingType.setPrimaryHandRailPosition(HandRailPosition::None); },
-       [&] { railingType.setPrimaryHandRailPosition(HandRailPosition::Right); }}};
-  for (const auto& [there, back] : detours) {
-    there();
+  for (const int number : {2, 4}) {
+    railType.setSupportNumber(number);
     regenerate();
-    back();
-    regenerate();
-    EXPECT_EQ(support(2).getTypeId(), railType.getSupportTypeId());
-    EXPECT_EQ(support(3).getTypeId(), strong);
-    for (const int last : {2, 3})
-      EXPECT_EQ(support(last).getParameterValue(mark)->asString(), AString("B" + std::to_string(last)));
   }
+  EXPECT_EQ(support(2).getTypeId(), railType.getSupportTypeId());
+  EXPECT_EQ(support(3).getTypeId(), strong);
+  for (const int last : {2, 3})
+    EXPECT_EQ(support(last).getParameterValue(mark)->asString(), AString("B" + std::to_string(last)));
 }
 
 TEST_F(RailSupportTest, UnlockingMovesNoneOnAnExtensionThatTurnsBack) {
@@ -578,28 +565,6 @@ TEST(RailSupportsOnStairs, LeaveTheCornersOfTheirRailWhenTheyAreLaidOutAnewOnATo
   EXPECT_EQ(countJoins(), 1);
   tower.connect({30});
   EXPECT_EQ(countJoins(), 1);
-}
-
-TEST(RailSupportsOnStairs, OfARailThatComesBackOnATowerAreAsTheUserLeftThem) {
-  Tower tower({20}, {.turns = {FlightPlan::BackOnTheLeft}, .getsRailings = true});
-  ADocument& document = tower.document;
-  tower.change([&] { useHandRail(document, HandRailPosition::Right, {.number = 2, .layout = Layout::FixedNumber}); });
-  const auto rail = [&]() -> ContinuousRail& {
-    return *document.get<ContinuousRail>(document.all<BaseRailing>()[0]->getHandRails().front());
-  };
-  tower.change([&] { setPositionLocked(rail(), false); });
-  tower.change([&] {
-    const OwnerArr<GCurve> path = rail().getPath();
-    ContinuousRailJoinInfoCell::getCellFW(&rail())->updateJoinInfo(
-        static_cast<int>(path[0]->getId()), static_cast<int>(path[1]->getId()), RailJoinOption::Fillet, 0.4);
-  });
-  tower.change([&] { EXPECT_TRUE(SubelementHelper::createHelper(&rail())->deleteSubelement(0)); });
-  for (const auto position : {HandRailPosition::None, HandRailPosition::Right})
-    tower.change(
-        [&] { document.get<BaseRailingAttr>(defaultRailingType(document))->setPrimaryHandRailPosition(position); });
-  EXPECT_EQ(ContinuousRailJoinInfoCell::getJoinInfosOf(rail()).count(), 1);
-  EXPECT_EQ(rail().getSupportIds().count(), 2);
-  EXPECT_EQ(rail().getValidSupportIds().count(), 1);
 }
 
 TEST(RailSupportsOnStairs, PiecesOfASplitKeepThemAsTheUserLeftThemOnATower) {

@@ -11,7 +11,6 @@
 #include "TolvaneDB/ParamEditing.h"
 #include "Velkin/Controls.h"
 #include "Velkin/CurveElem.h"
-#include "Velkin/IndependentTag.h"
 #include "Velkin/Sketch.h"
 #include "fixtures/Drawings.h"
 #include "fixtures/Loops.h"
@@ -20,8 +19,6 @@
 #include "frame/AscendraFailures.h"
 #include "frame/BuiltInParameters.h"
 #include "stairs/component/StairsCurveData.h"
-#include "stairs/landing/StairsSketchedLandingCell.h"
-#include "stairs/run/sketched/StairsSketchedRunCell.h"
 #include "stairs/support/StairsSupportUtils.h"
 
 namespace {
@@ -298,14 +295,6 @@ TEST_F(SupportLife, OneWhoseLineIsDrawnAgainHasWhatTheUserGaveIt) {
     std::set<ElementId> lines;
     for (const StairsSupportGeomRef& edge : part->getAllSupportGeomRefs())
       lines.insert(part->findSketchLine(edge.getTag()));
-    double height = 0;
-    change([&] {
-      for (const ElementId line : lines)
-        if (part->isLanding())
-          landing(0).getSketchedLandingCellForWrite()->setStringerCurveOverride(line, 1, height += 0.1);
-        else
-          part->getCellForWrite<StairsSketchedRunCell>()->setStringerCurveOverride(line, 1, height += 0.1);
-    });
     const std::set<std::string> before = describeValues(stairs());
     const std::string shapes = describeSupports(stairs());
     for (ElementId line : lines) {
@@ -604,113 +593,6 @@ TEST_F(WinderSupports, EachComesBackToItsOwnPlace) {
       }
       edit([&] { document.deleteElementAndChildren(run->getId()); });
     }
-}
-
-class TaggedSupports : public ShapedRunsTest {
- protected:
-  // The view hides them.
-  void tagAll() {
-    DBView& plan = addPlan(document, stairs->getBaseLevelId());
-    edit([&] {
-      for (const StairsSupport* one : document.all<StairsSupport>()) {
-        document.addElement(makeOwner<IndependentTag>(&document, plan.getId(), one->getId(), -1, XYZ()));
-        plan.setElementHidden(one->getId(), true);
-      }
-    });
-  }
-  // For each tag the flight or landing and its side, or the very edge and whether the support is hidden.
-  std::string describeTagged(bool exactly) const {
-    std::string text;
-    for (const auto* tag : document.all<IndependentTag>()) {
-      const auto* tagged = document.get<StairsSupport>(tag->getTaggedElementId());
-      EXPECT_EQ(tag->isInvisible(), !tagged);
-      if (tagged)
-        text +=
-            " " + std::to_string(tagged->getHostCompId().asInteger64()) + "/" +
-            std::to_string(exactly ? tagged->getHostRefCrvTag() : tagged->getSideIdxFromUserPerspective()) +
-            (exactly && tag->getOther<DBView>(tag->getOwnerDBViewId())->isElementHidden(tagged->getId()) ? "h" : "");
-    }
-    return text;
-  }
-};
-
-// The edges of the landing get a corner where one flight is wider, and are arcs again when both are as wide.
-TEST_F(TaggedSupports, KeepTheirTagsOnTheirSide) {
-  std::vector<StairsRun*> flights;
-  edit([&] {
-    type().setHasIntermediateSupport(true);
-    for (const double start : {0., 1.5})
-      flights.push_back(StairsRun::createSpiralRun(&document, stairs->getId(), {0, 0, start ? 4. : 0.}, 8, start,
-                                                   start ? 1.5 : 7. / 8, false, Justification::Center));
-  });
-  edit([&] { StairsLanding::createAutomaticLanding(&document, flights[0]->getId(), flights[1]->getId()); });
-  tagAll();
-  const std::string before = describeTagged(false);
-  const std::vector<std::pair<const char*, std::function<void()>>> changes{
-      {"a wider flight", [&] { flights[0]->setActualRunWidth(3.6); }},
-      {"both wider", [&] { flights[1]->setActualRunWidth(3.6); }},
-      {"two supports in the middle", [&] { type().setNumberOfIntermediateSupports(2); }},
-      {"one again", [&] { type().setNumberOfIntermediateSupports(1); }},
-      {"turned upside down and back", [&] { stairs->flip(&document), stairs->flip(&document); }},
-      {"a drawn landing", [&] { document.all<StairsLanding>()[0]->convertToSketched(&document); }}};
-  for (const auto& [name, change] : changes) {
-    edit(change);
-    EXPECT_EQ(describeTagged(false), before) << name;
-  }
-}
-
-// It becomes a drawn one.
-TEST_F(TaggedSupports, OfALandingKeepTheirTagsWhenAFlightIsDeleted) {
-  const StairsRun &lower = addRun({0, 0, 0}, {9, 0, 0}), &upper = addRun({9, 4, 5}, {0, 4, 5});
-  edit([&] { StairsLanding::createAutomaticLanding(&document, lower.getId(), upper.getId()); });
-  tagAll();
-  edit([&] {
-    for (const ElementId id : Arr<ElementId>(upper.getAllSupports())) document.deleteElementAndChildren(id);
-  });
-  const std::string before = describeTagged(true);
-  edit([&] { document.deleteElementAndChildren(upper.getId()); });
-  EXPECT_TRUE(document.all<StairsLanding>()[0]->isSketchedLanding());
-  EXPECT_EQ(describeTagged(true), before);
-}
-
-TEST_F(TaggedSupports, HaveTheirTagsAgainWhenTheyComeBack) {
-  edit([&] {
-    type().setHasIntermediateSupport(true);
-    type().setNumberOfIntermediateSupports(3);
-  });
-  addWinder(20, 3, true, StairsWinderStyle::SinglePoint);
-  tagAll();
-  const std::string before = describeTagged(true);
-  using Work = std::function<void()>;
-  // A side of a winder has more or fewer pieces by its tread depth.
-  const auto setDepth = [&](double depth) { return [=, this] { stairs->setActualTreadDepth(depth); }; };
-  const auto setNumber = [&](int number) { return [=, this] { type().setNumberOfIntermediateSupports(number); }; };
-  const auto setRight = [&](StairsSupportStyle::Enum style) {
-    return [=, this] { type().setRightSupportStyle(style); };
-  };
-  const ElementId assembled = stairs->getTypeId();
-  ElementId cast;
-  edit([&] {
-    cast = document.addSymbol(type().createIdenticalSymbol());
-    auto& other = *document.get<StairsType>(cast);
-    other.setHasIntermediateSupport(false);
-    other.setLeftSupportStyle(StairsSupportStyle::None);
-    other.setRightSupportStyle(StairsSupportStyle::None);
-  });
-  const auto setType = [&](ElementId id) { return [=, this] { EXPECT_EQ(stairs->changeTypeId(id), ErrCode::ok); }; };
-  const std::pair<const char*, std::array<std::vector<Work>, 2>> changes[]{
-      {"tread depth", {{{setDepth(1.05), setDepth(1.1), setDepth(1.3)}, {setDepth(1.1), setDepth(1)}}}},
-      {"number between the sides", {{{setNumber(1)}, {setNumber(2), setNumber(3)}}}},
-      {"none between the sides",
-       {{{[&] { type().setHasIntermediateSupport(false); }}, {[&] { type().setHasIntermediateSupport(true); }}}}},
-      {"none on the right", {{{setRight(StairsSupportStyle::None)}, {setRight(StairsSupportStyle::Stringer)}}}},
-      {"a type without any", {{{setType(cast)}, {setType(assembled)}}}}};
-  for (const auto& [name, ways] : changes) {
-    for (const Work& change : ways[0]) edit(change);
-    EXPECT_NE(describeTagged(true), before) << name;
-    for (const Work& change : ways[1]) edit(change);
-    EXPECT_EQ(describeTagged(true), before) << name;
-  }
 }
 
 // Also one of a side that had more pieces before.

@@ -4,8 +4,8 @@
 #include "Sorvik/FamilySymbol.h"
 #include "TolvaneDB/ADocument.h"
 #include "frame/AtomKinds.h"
+#include "frame/Keepsakes.h"
 #include "railing/element/BaseRailing.h"
-#include "railing/rail/RailKeepsakes.h"
 #include "railing/rail/RailPathProvider.h"
 #include "railing/rail/RailRayHits.h"
 #include "railing/rail/RailStep.h"
@@ -80,7 +80,7 @@ class UpdateOrCreateSupportCallback : public RailSupportsCallback {
   // The rail forgets it first, or it would take it for deleted by the user.
   static void deleteSupport(ContinuousRail& rail, int position) {
     if (!rail.getSupportIds()[position].isValid()) return;
-    RailSupportKeepsakesCell::keep(rail, position);
+    PartSettingsCell::keep(rail, position, rail.getSupportSettings(position));
     rail.getDocument()->deleteElementAndChildren(std::exchange(rail.getSupportIdsFW()[position], invalidElementId));
     rail.changeAppearance();
   }
@@ -92,8 +92,8 @@ class UpdateOrCreateSupportCallback : public RailSupportsCallback {
     support->addCell(makeOwner<RailingSupportInstCell>());
     const ElementId id = rail.getDocument()->addElement(std::move(support));
     rail.getSupportIdsFW()[position] = id;
-    if (const auto keepsake = RailSupportKeepsakesCell::take(rail, position))
-      keepsake->giveTo(*rail.getSupportAtSubelementKey(position));
+    if (const auto settings = PartSettingsCell::take(rail, position))
+      settings->giveTo(*rail.getSupportAtSubelementKey(position));
     rail.changeAppearance();
     return ErrCode::ok;
   }
@@ -176,9 +176,6 @@ class SupportsPlacmentRegenStep : public RailStep {
   }
 };
 
-// A rail that has just come has nothing to forget, and keeps what it brought along.
-bool isNew(const ContinuousRail& rail) { return rail.getLength() == 0; }
-
 // On multistory stairs every support has an override, so a new layout must forget them.
 class SupportsMultistoryHostedRegenStep : public RailStep {
   RUNTIME_CLASS(SupportsMultistoryHostedRegenStep, RegenStep)
@@ -190,7 +187,7 @@ class SupportsMultistoryHostedRegenStep : public RailStep {
     appendSupportTypeParents(rail, parents);
     return ErrCode::ok;
   }
-  Err work(ContinuousRail& rail) override { return postSupportLayout(rail, !isNew(rail)); }
+  Err work(ContinuousRail& rail) override { return postSupportLayout(rail, true); }
 };
 
 class SupportsMultistoryFinishStairsRegenStep : public RailStep {
@@ -207,7 +204,6 @@ class SupportsMultistoryFinishStairsRegenStep : public RailStep {
     return ErrCode::ok;
   }
   Err work(ContinuousRail& rail) override {
-    if (isNew(rail)) return ErrCode::ok;
     rail.getDocument()->postAfterExecutionCallback(makeOwner<SupportsMultistoryFinishStairsCallback>(rail.getId()));
     return ErrCode::ok;
   }

@@ -126,13 +126,10 @@ void StairsSketchedRunCell::addDeletionParents(const DeletionParentsArgs&, Eleme
     if (weak && stringer.m_curveElemId.isValid()) weak->insert(stringer.m_curveElemId);
 }
 
-void StairsSketchedRunCell::updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
-                                              ADocument*) {
+void StairsSketchedRunCell::updateForDeletion(UpdateForDeletionArgs*, const ElementIdPredicate& isDeleted, ADocument*) {
   const auto isGone = [&](const StringerCurveOverrides& stringer) { return isDeleted(stringer.m_curveElemId); };
   if (std::ranges::none_of(m_stringerCurveOverrides, isGone)) return;
   preTouchElement();
-  for (const StringerCurveOverrides& stringer : m_stringerCurveOverrides)
-    if (!args && isGone(stringer)) getStairsRunFW()->keepOverrideOfLine(stringer);
   std::erase_if(m_stringerCurveOverrides, isGone);
   markAtomTouched(StairsComponentAtom::stringerOverrides);
 }
