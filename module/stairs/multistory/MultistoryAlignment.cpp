@@ -17,7 +17,6 @@
 #include "stairs/multistory/Members.h"
 #include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/multistory/MultistoryStairsDataCell.h"
-#include "stairs/multistory/StoreyKeepsakes.h"
 #include "stairs/multistory/Storeys.h"
 #include "stairs/run/StairsRun.h"
 
@@ -173,8 +172,6 @@ Err MultistoryStairs::alignStairsToLevels(ElementIdSet levels, bool alignWithFir
 
 ElementIdSet MultistoryStairs::detachStairsOfChangedStoreys(const Arr<ElementId>& targets, ElementIdSet& keptLevels) {
   const auto wanted = Storeys::between(*getDocument(), targets);
-  const auto present =
-      Storeys::between(*getDocument(), Storeys::sorted(*getDocument(), getConnectedAndExcludedLevels()));
   ElementIdSet targetSet, obsolete;
   for (ElementId level : targets) targetSet.insert(level);
   for (ElementId level : getAllConnectedSortedLevels()) {
@@ -189,8 +186,6 @@ ElementIdSet MultistoryStairs::detachStairsOfChangedStoreys(const Arr<ElementId>
     } else if (const StairsElement* alone = unpinInternal(level, nullptr, nullptr, &targetSet)) {
       obsolete.insert(alone->getId());
       leavePathsInFloorPlans(*alone);
-      if (const Storeys::Storey* divided = present.lookup(level); divided && targetSet.contains(divided->top))
-        StoreyKeepsakesCell::keep(*this, {level, divided->top}, StoreyKeepsake(*alone));
     } else {
       warn("Where is the stairs?");
     }
@@ -218,7 +213,6 @@ Err MultistoryStairs::placeStairs(const Arr<ElementId>& levels, const ElementIdS
     standard->setTopLevelId_(own->top);
 
   for (const auto& [level, storey] : storeys) {
-    StoreyKeepsakesCell::take(*this, {level, storey.top});  // it is like the others from now on
     if (level == standard->getBaseLevelId() || keptLevels.contains(level) || m_excludedBaseLevelIds.contains(level))
       continue;
     if (std::abs(storey.height) <= almostZero) {

@@ -16,7 +16,6 @@
 #include "stairs/multistory/Members.h"
 #include "stairs/multistory/MultistoryStairs.h"
 #include "stairs/multistory/MultistoryStairsEditModeMgrs.h"
-#include "stairs/multistory/StoreyKeepsakes.h"
 #include "stairs/multistory/Storeys.h"
 
 namespace {
@@ -70,7 +69,6 @@ class UnPinStairsCallBack : public AfterExecutionCallback {
       m_members.addSplit(stairs->getId(), holder);
       stairs->setTopLevelId_(Storeys::findLevelAbove(*document, m_dividingLevels, level));
       if (stairs->getTopLevelId().isValid()) {
-        StoreyKeepsakesCell::giveTo(*stairs, *multistory);
         updated.insert(stairs->getId());
         continue;
       }

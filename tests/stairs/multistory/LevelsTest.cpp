@@ -74,32 +74,12 @@ TEST(MultistoryLevels, AStoreyThatWasDividedForAWhileComesBackToItsFlights) {
   const ElementId top = tower.at(30);
   auto& type = *tower.document.get<StairsType>(tower.stairs().getTypeId());
   const std::function<void()> changes[] = {
-      [&] { tower.on(20).setDesiredNumberOfRisers(21); }, [&] { tower.level(top).setElevation(30.05); },
-      [&] { type.setMaxRiserHeight(0.5); }, [&] { tower.level(top).setElevation(27); }};
+      [&] { tower.level(top).setElevation(30.05); }, [&] { type.setMaxRiserHeight(0.5); },
+      [&] { tower.level(top).setElevation(27); }};
   for (const auto& change : changes) {
     tower.change(change);
     for (const double z : {23.7, 25.}) divide(z);
   }
-}
-
-// Equal halves share one stairs meanwhile, whichever of them it stands on.
-TEST(MultistoryLevels, EachStoreyThatWasDividedComesBackToItsOwnRisersAndOffsets) {
-  for (const auto& added : {std::pair{25., 35.}, {35., 25.}})
-    for (const auto& deleted : {std::pair{25., 35.}, {35., 25.}}) {
-      Tower tower({20, 30, 40});
-      for (const double z : {20, 30}) tower.change([&] { tower.multistory().unpin(tower.at(z)); });
-      tower.change([&] {
-        tower.on(20).setBaseLevelOffset(-0.25);
-        tower.on(20).setTopLevelOffset(0.5);
-      });
-      tower.change([&] { tower.on(20).setDesiredNumberOfRisers(21); });
-      tower.change([&] { tower.on(30).setDesiredNumberOfRisers(20); });
-      for (const double z : {added.first, added.second}) tower.connect({z});
-      EXPECT_EQ(tower.multistory().getAllStairsIds().count(), 2) << tower.members();
-      for (const double z : {deleted.first, deleted.second})
-        tower.change([&] { tower.document.deleteElementAndChildren(tower.at(z)); });
-      EXPECT_EQ(tower.members(), "0-10/18 +10, 19.75-30.5/21*, 30-40/20*");
-    }
 }
 
 // Editing a flight to and fro does not make them its own.
