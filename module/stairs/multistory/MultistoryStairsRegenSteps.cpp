@@ -305,11 +305,13 @@ bool MultistoryStairs::hasStairsBelow(ElementId level, const ElementIdPredicate&
 // The levels of a deleted member stay empty.
 void MultistoryStairs::updateForDeletion(UpdateForDeletionArgs* args, const ElementIdPredicate& isDeleted,
                                          ADocument* document) {
+  // The standard stairs may only go with its type, and the others have another one.
+  const StairsElement* standard = getMember(m_standardStairsId);
+  bool needsStandard = standard && isDeleted(standard->getId()) && isDeleted(standard->getTypeId());
   ElementIdSet orphans, occupied, excluded;
   for (const StairsElement* stairs : args ? Arr<StairsElement*>() : getAllStairs()) {
     const bool dies = isDeleted(stairs->getId());
-    // The standard stairs may go with its type, and the others have another one.
-    if (!dies && isDeleted(m_standardStairsId)) setStandardStairsId(stairs->getId());
+    if (!dies && std::exchange(needsStandard, false)) setStandardStairsId(stairs->getId());
     for (ElementId level : Members::placementLevels(*stairs)) (dies ? orphans : occupied).insert(level);
     if (!dies || !isDeleted(stairs->getBaseLevelId())) continue;
     markAtomTouched(MultistoryStairsAtom::memberElevations);

@@ -73,9 +73,9 @@ TEST(MultistoryLevels, AStoreyThatWasDividedForAWhileComesBackToItsFlights) {
   // Nor does it matter how it got them.
   const ElementId top = tower.at(30);
   auto& type = *tower.document.get<StairsType>(tower.stairs().getTypeId());
-  const std::function<void()> changes[] = {
-      [&] { tower.level(top).setElevation(30.05); }, [&] { type.setMaxRiserHeight(0.5); },
-      [&] { tower.level(top).setElevation(27); }};
+  const std::function<void()> changes[] = {[&] { tower.level(top).setElevation(30.05); },
+                                           [&] { type.setMaxRiserHeight(0.5); },
+                                           [&] { tower.level(top).setElevation(27); }};
   for (const auto& change : changes) {
     tower.change(change);
     for (const double z : {23.7, 25.}) divide(z);
@@ -327,9 +327,10 @@ TEST(MultistoryLevels, LevelOfADeletedMemberStaysEmptyUntilItIsConnectedAgain) {
   EXPECT_EQ(tower.multistory().getExcludedBaseLevelIds(), ElementIdSet{tower.at(20)});
   tower.connect({50});
   EXPECT_EQ(tower.members(), "0-10/18 +10 +30 +40");
-  tower.connect({20});
-  EXPECT_EQ(tower.members(), "0-10/18 +10 +20 +30 +40");
+  tower.connect({20, 62});
+  EXPECT_EQ(tower.members(), "0-10/18 +10 +20 +30 +40, 50-62/22");
 
+  // Without the standard stairs there is none.
   tower.change([&] { tower.document.deleteElementAndChildren(tower.stairsId); });
   EXPECT_FALSE(tower.document.getElement(tower.multistoryId));
 }
