@@ -226,6 +226,7 @@ std::string railingsOnHosts() {
     GivenRailJoins joins = collectGivenJoins(*rail);
     joins[{}] = {0.3, RailJoinOption::Fillet};  // its curves are gone
     placeGivenJoins(*rail, joins);
+    rail->unlockSupportWhereItStands(0);
     PartSettings waiting;
     waiting.m_values.add(ElementId(ElementParameter::mark), StringParameterValue("B98"));
     PartSettingsCell::keep(*rail, 98, waiting);

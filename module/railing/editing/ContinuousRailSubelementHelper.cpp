@@ -1,4 +1,5 @@
 #include "Sorvik/FamilyInstance.h"
+#include "frame/BuiltInParameters.h"
 #include "frame/TypeKind.h"
 #include "frame/Warn.h"
 #include "railing/editing/BaseRailingSubelementHelper.h"
@@ -8,7 +9,8 @@
 
 namespace {
 
-// The supports of a rail, which are edited through it. A key without a support gives the empty answer.
+// The supports of a rail, which are edited through it. A key without a support gives the empty answer. Only an override
+// keeps what the layout would set.
 class ContinuousRailSubelementHelper : public RailingSubelementHelperBase {
  public:
   using RailingSubelementHelperBase::RailingSubelementHelperBase;
@@ -43,8 +45,9 @@ class ContinuousRailSubelementHelper : public RailingSubelementHelperBase {
     return support ? support->getParameterValue(parameter) : nullptr;
   }
   Err setParameterValue(int key, ElementId parameter, const ParameterValue& value) override {
-    Element* support = supportAt(key);
-    return support ? support->setParameterValue(parameter, value) : ErrCode::missing;
+    if (!supportAt(key)) return ErrCode::missing;
+    if (parameter == ElementId(RailPartParameter::supportReach)) rail().unlockSupportWhereItStands(key);
+    return supportAt(key)->setParameterValue(parameter, value);
   }
 
   ElementId getTypeId(int key) const override {
@@ -55,14 +58,15 @@ class ContinuousRailSubelementHelper : public RailingSubelementHelperBase {
     return supportAt(key) && RailingValidation::isARailSupportAllowNone(&rail(), type.getId());
   }
   Err changeTypeIdImpl(int key, ElementId typeId, ElementId* newElementId) override {
-    Element* support = supportAt(key);
-    return support ? support->changeTypeId(typeId, newElementId) : ErrCode::missing;
+    if (!supportAt(key)) return ErrCode::missing;
+    rail().unlockSupportWhereItStands(key);
+    return supportAt(key)->changeTypeId(typeId, newElementId);
   }
 
   bool canDeleteSubelement(int key) const override { return key != -1; }
   bool deleteSubelement(int key) override {
     if (!supportAt(key)) return false;
-    rail().unlockSupportWhereItStands(key);  // only an override remembers the deletion
+    rail().unlockSupportWhereItStands(key);
     rail().removeSupportAtSubelementKey(key);
     return true;
   }

@@ -71,11 +71,10 @@ void RailEditsInPlace::readSupports(const ContinuousRail& rail) {
     if (!layout[position]) continue;
     Support edited{
         .rail = rail.getRailPos(), .laidOutAt = layout[position]->origin, .own = rail.getSupportSettings(position)};
-    if (rail.isSupportEditedByUser(position)) {
-      const ContinuousRailSupportOverride own = *rail.getRailSupportOverride(position);
-      const std::optional<PolycurveParam> at = path->findPositionAt(own.m_dOffset);
+    if (const std::optional<ContinuousRailSupportOverride> own = rail.getRailSupportOverride(position)) {
+      const std::optional<PolycurveParam> at = path->findPositionAt(own->m_dOffset);
       edited.place = at ? path->computeRailSupportTrf(*at) : std::nullopt;
-      edited.isDeleted = own.m_bDeleted;
+      edited.isDeleted = own->m_bDeleted;
     }
     if (edited.place || !edited.own.isEmpty()) m_supports.push_back(std::move(edited));
   }

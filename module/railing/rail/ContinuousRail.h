@@ -121,18 +121,13 @@ class ContinuousRail : public Element {
   // From 0 to 1 along the swept path; false for a support beside it.
   bool computeSupportRelativeOffset(const FamilyInstance* support, double* offset) const;
 
-  // -- Their overrides (RailSupportRecords.cpp). A support without one is there and locked.
+  // -- Their overrides (RailSupportRecords.cpp), which only the user makes. A support without one is there and locked.
   bool hasRailSupportOverride(int position) const { return m_supportOverrides.contains(position); }
   std::optional<ContinuousRailSupportOverride> getRailSupportOverride(int position) const;
   const SupportOverrides& getSupportOverrides() const { return m_supportOverrides; }
   SupportOverrides& getSupportOverridesFW();
   void updateRailSupportOverride(int position, const ContinuousRailSupportOverride& value);
   bool unlockSupportWhereItStands(int position);  // false, and nothing done, for one beside the path
-  // On multistory stairs every support has an override. Where the user left it alone it repeats what the layout said,
-  // and gives way to the next layout.
-  bool isSupportEditedByUser(int position) const;
-  void noteLaidOutSupport(int position);
-  void refreshSupportOverride(int position);  // from where it stands now
   void removeRailSupportOverride(int position);
   void clearRailSupportOverrides();
   bool getSupportLockedByRail(int position) const;

@@ -61,7 +61,6 @@ void ContinuousRail::addSupportInstances(GGroup& graphics, const crs::Map<int, T
     for (const auto& [tag, placement] : placements)
       group->attachSubNode(makeInstanceOf(*this, m_supportIds[position], placement, position + 1));
     graphics.attachSubNode(std::move(group));
-    refreshSupportOverride(position);
   }
 }
 

@@ -1,9 +1,7 @@
 // What a rail keeps of its supports: their ids and their overrides, by position.
 #include "Sorvik/FamilyInstance.h"
-#include "Tarvek/ADDTable.h"
 #include "Tarvek/Checks.h"
 #include "TolvaneDB/ADocument.h"
-#include "TolvaneDB/Cell.h"
 #include "TolvaneDB/CopyElements.h"
 #include "frame/AtomKinds.h"
 #include "frame/Keepsakes.h"
@@ -11,16 +9,6 @@
 #include "railing/rail/ContinuousRail.h"
 #include "railing/rail/support/RailSupportPath.h"
 #include "railing/type/HandRailType.h"
-
-namespace {
-// The offsets that the overrides of a rail on multistory stairs have from its layout.
-class LaidOutSupportsCell : public Cell {
-  RUNTIME_CLASS(LaidOutSupportsCell, Cell)
- public:
-  crs::Map<int, double> m_offsets;
-};
-}  // namespace
-RUNTIME_CLASS_IMPL(LaidOutSupportsCell, 1, makeADDEntry("m_offsets", &Self::m_offsets))
 
 Arr<ElementId>& ContinuousRail::getSupportIdsFW() {
   preTouchElement();
@@ -82,6 +70,7 @@ void ContinuousRail::resetSupportPosition() {
   for (int i = 0; i < m_supportIds.count(); ++i) PartSettingsCell::keep(*this, i, getSupportSettings(i));
   getDocument()->deleteElementsAndChildren(ids);
   clearRailSupportPositiondata();
+  markAtomTouched(RailAtom::supportOverrides);
 }
 
 bool ContinuousRail::computeSupportRelativeOffset(const FamilyInstance* support, double* offset) const {
@@ -116,38 +105,13 @@ bool ContinuousRail::unlockSupportWhereItStands(int position) {
   return true;
 }
 
-bool ContinuousRail::isSupportEditedByUser(int position) const {
-  const std::optional<ContinuousRailSupportOverride> own = getRailSupportOverride(position);
-  const auto* cell = getCell<LaidOutSupportsCell>();
-  const double* laidOut = cell ? cell->m_offsets.lookup(position) : nullptr;
-  return own && (own->m_bDeleted || !laidOut || *laidOut != own->m_dOffset);
-}
-
-void ContinuousRail::noteLaidOutSupport(int position) {
-  unlockSupportWhereItStands(position);
-  const std::optional<ContinuousRailSupportOverride> own = getRailSupportOverride(position);
-  if (!own || !isSupportEditedByUser(position)) return;
-  if (!getCell<LaidOutSupportsCell>()) addCell(makeOwner<LaidOutSupportsCell>());
-  getCellForWrite<LaidOutSupportsCell>()->m_offsets[position] = own->m_dOffset;
-}
-
-void ContinuousRail::refreshSupportOverride(int position) {
-  if (isSupportEditedByUser(position))
-    unlockSupportWhereItStands(position);
-  else
-    noteLaidOutSupport(position);
-}
-
 void ContinuousRail::removeRailSupportOverride(int position) {
-  if (!hasRailSupportOverride(position)) return;
-  getSupportOverridesFW().erase(position);
-  if (getCell<LaidOutSupportsCell>()) getCellForWrite<LaidOutSupportsCell>()->m_offsets.erase(position);
+  if (hasRailSupportOverride(position)) getSupportOverridesFW().erase(position);
 }
 
 void ContinuousRail::clearRailSupportOverrides() {
   if (m_supportOverrides.empty()) return;
   getSupportOverridesFW().clear();
-  if (getCell<LaidOutSupportsCell>()) removeCell(LaidOutSupportsCell::s_GetARunTimeClass());
   markAtomTouched(RailAtom::supportOverrides);
 }
 

@@ -548,6 +548,32 @@ TEST(RailSupportsOnStairs, FollowTheirLayoutOnATowerToo) {
   expectToReturn();
 }
 
+TEST(RailSupportsOnStairs, OfTheUserKeepTheirTypeAndReachOnATower) {
+  Tower tower({20}, {.getsRailings = true});
+  ADocument& document = tower.document;
+  HandRailType* type = nullptr;
+  tower.change(
+      [&] { type = &useHandRail(document, HandRailPosition::Right, {.number = 3, .layout = Layout::FixedNumber}); });
+  auto& rail = *document.get<ContinuousRail>(document.all<BaseRailing>()[0]->getHandRails().front());
+  Owner<SubelementHelper> parts = SubelementHelper::createHelper(&rail);
+  ElementId hook;
+  tower.change([&] {
+    hook = addBarSymbol(document, FamilySymbol::railSupportCategory, "hook");
+    EXPECT_EQ(parts->changeTypeId(0, hook), ErrCode::ok);
+    EXPECT_EQ(parts->setParameterValue(1, ElementId(RailPartParameter::supportReach), DoubleParameterValue(0.7)),
+              ErrCode::ok);
+  });
+  tower.change([&] { type->setOffset(0.5); });
+  tower.change([&] { tower.stairs().setActualTreadDepth(1.2); });
+  EXPECT_EQ(parts->getTypeId(0), hook);
+  EXPECT_EQ(reachOf(*rail.getSupportAtSubelementKey(1)), 0.7);
+  EXPECT_EQ(reachOf(*rail.getSupportAtSubelementKey(2)), 0.5) << "the others follow the type";
+  const ElementId other = rail.getSupportIds()[2];
+  tower.change([&] { type->setSupportNumber(4); });
+  EXPECT_EQ(parts->getTypeId(0), type->getSupportTypeId());
+  EXPECT_EQ(rail.getSupportIds()[2], other);
+}
+
 TEST(RailSupportsOnStairs, LeaveTheCornersOfTheirRailWhenTheyAreLaidOutAnewOnATower) {
   Tower tower({20}, {.turns = {FlightPlan::Left}, .getsRailings = true});
   ADocument& document = tower.document;
@@ -613,7 +639,7 @@ TEST(RailSupports, WaitForTheNewHostOfTheirRailing) {
     ASSERT_EQ(rail.getValidSupportIds().count(), 2);
     for (const int i : {0, 1}) {
       EXPECT_NEAR(rail.getSupportAtSubelementKey(i)->getTrf().origin.z, start + (i + 1) * 2 * slope + 2.35, 1e-9);
-      EXPECT_FALSE(rail.isSupportEditedByUser(i));
+      EXPECT_FALSE(rail.hasRailSupportOverride(i));
     }
   };
   expectHeights(0, 0);

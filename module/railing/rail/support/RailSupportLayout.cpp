@@ -129,9 +129,9 @@ Err computeRailSupportPositions(const ContinuousRail& rail, const HandRailType& 
 void applySupportOverrides(const ContinuousRail& rail, const RailSupportPath& path, SupportPositions& positions) {
   if (rail.isRailVer9HostedOnMultistoryStairs())  // copies of supports
     for (int i = positions.count(); i < rail.getSupportIds().count(); ++i)
-      if (rail.isSupportEditedByUser(i)) positions.append({});
+      if (rail.hasRailSupportOverride(i)) positions.append({});
   for (int i = positions.count() - 1; i >= 0; --i)
-    if (const auto own = rail.isSupportEditedByUser(i) ? rail.getRailSupportOverride(i) : std::nullopt) {
+    if (const std::optional<ContinuousRailSupportOverride> own = rail.getRailSupportOverride(i)) {
       const FamilyInstance* support = rail.getSupportAtSubelementKey(i);
       // Older documents hold shares that do not tell the side in a corner.
       if (const std::optional<PolycurveParam> place = path.findPositionAt(own->m_dOffset))

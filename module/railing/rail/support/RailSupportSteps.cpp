@@ -18,61 +18,29 @@
 
 namespace {
 
-class RailSupportsCallback : public AfterExecutionCallback {
+class UpdateOrCreateSupportCallback : public AfterExecutionCallback {
  public:
-  explicit RailSupportsCallback(ElementId railId) : m_railId(railId) {}
-  Err run(ADocument* document) final {
+  UpdateOrCreateSupportCallback(ElementId railId, RailSupportTransforms transforms)
+      : m_railId(railId), m_transforms(std::move(transforms)) {}
+
+  Err run(ADocument* document) override {
     auto* rail = document ? document->get<ContinuousRail>(m_railId) : nullptr;
-    return rail ? work(*rail) : warnAnd("Invalid Rail element.", ErrCode::badArgument);
-  }
-
- protected:
-  // The user keeps the joins and extensions of the rail.
-  static void startAnew(ContinuousRail& rail) {
-    rail.clearRailSupportOverrides();
-    rail.resetSupportPosition();
+    return rail ? update(*rail) : warnAnd("Invalid Rail element.", ErrCode::badArgument);
   }
 
  private:
-  virtual Err work(ContinuousRail& rail) = 0;
-
-  ElementId m_railId;
-};
-
-class SupportsMultistoryFinishStairsCallback : public RailSupportsCallback {
-  using RailSupportsCallback::RailSupportsCallback;
-  Err work(ContinuousRail& rail) override {
-    startAnew(rail);
-    return ErrCode::ok;
-  }
-};
-
-class UpdateOrCreateSupportCallback : public RailSupportsCallback {
- public:
-  UpdateOrCreateSupportCallback(ElementId railId, RailSupportTransforms transforms, bool startsAnew)
-      : RailSupportsCallback(railId), m_transforms(std::move(transforms)), m_startsAnew(startsAnew) {}
-
- private:
-  Err work(ContinuousRail& rail) override {
-    if (m_startsAnew) startAnew(rail);
+  Err update(ContinuousRail& rail) const {
     const auto* type = as<HandRailType>(rail.getType());
     if (!type) return warnAnd("Invalid Rail Type");
     const int count = type->hasSupport() ? m_transforms.count() : 0;
-    for (int i = count; i < rail.getSupportIds().count(); ++i) {
-      deleteSupport(rail, i);
-      if (!rail.isSupportEditedByUser(i)) rail.removeRailSupportOverride(i);
-    }
+    for (int i = count; i < rail.getSupportIds().count(); ++i) deleteSupport(rail, i);
     if (rail.getSupportIds().count() != count) rail.getSupportIdsFW().resize(static_cast<std::size_t>(count));
     for (int i = 0; i < count; ++i) {
-      const bool wasEdited = rail.isSupportEditedByUser(i), isRepeated = rail.isRailVer9HostedOnMultistoryStairs();
-      if (!isRepeated && !wasEdited) rail.removeRailSupportOverride(i);  // from when it was
       const std::optional<ContinuousRailSupportOverride> own = rail.getRailSupportOverride(i);
       if (!m_transforms[i] || (own && own->m_bDeleted))
         deleteSupport(rail, i);
       else if (const Err err = updateSupport(rail, *type, i, *m_transforms[i]))
         return err;
-      else if (isRepeated && !wasEdited)
-        rail.noteLaidOutSupport(i);
     }
     return ErrCode::ok;
   }
@@ -105,7 +73,7 @@ class UpdateOrCreateSupportCallback : public RailSupportsCallback {
     if (!support) return warnAnd("Cannot get the Rail support instance.");
     placeRailSupport(*support, place);
     const bool isLocked = rail.getSupportLockedByRail(position), isRepeated = rail.isRailVer9HostedOnMultistoryStairs();
-    support->setLocked_(isLocked && !isRepeated);  // the instances of a repeated one leave the layout
+    support->setLocked_(isLocked && !isRepeated);  // one that is repeated is edited through its rail
     support->setInvisible(isRepeated);
     return isLocked ? fitSupport(*support, rail, type) : ErrCode::ok;
   }
@@ -127,23 +95,14 @@ class UpdateOrCreateSupportCallback : public RailSupportsCallback {
     return ErrCode::ok;
   }
 
+  ElementId m_railId;
   RailSupportTransforms m_transforms;
-  bool m_startsAnew;
 };
 
 void appendSupportTypeParents(const ContinuousRail& rail, Arr<Atom>& parents) {
   using namespace RailTypeParameter;
   for (std::int64_t parameter : {supportType, supportJustification, supportLayout, supportNumber, supportSpacing})
     parents.append(Atom(AtomKind::parameter, rail.getTypeId(), parameter));
-}
-
-Err postSupportLayout(const ContinuousRail& rail, bool startsAnew) {
-  const auto* type = as<HandRailType>(rail.getType());
-  if (!type) return warnAnd("cannot get rail type for bend radius", ErrCode::ok);
-  if (type->hasSupport() || !rail.getSupportIds().empty() || startsAnew)
-    rail.getDocument()->postAfterExecutionCallback(makeOwner<UpdateOrCreateSupportCallback>(
-        rail.getId(), computeRailSupportTransforms(rail, *type, !startsAnew), startsAnew));
-  return ErrCode::ok;
 }
 
 class SupportsPlacmentRegenStep : public RailStep {
@@ -161,7 +120,7 @@ class SupportsPlacmentRegenStep : public RailStep {
     }
     for (int kind : {RailAtom::sweepProfile, RailAtom::joinInfos, RailAtom::supportOverrides})
       parents.append(Atom(kind, rail.getId()));
-    if (!rail.isRailVer9HostedOnMultistoryStairs()) appendSupportTypeParents(rail, parents);
+    appendSupportTypeParents(rail, parents);
     for (std::int64_t parameter : {RailingParameter::baseLevel, RailingParameter::baseOffset})
       parents.append(Atom(AtomKind::parameter, rail.getRailSystemId(), parameter));
     if (rail.getPathProvider()) rail.getPathProvider()->getRailGeometryParentsForPath(parents);
@@ -172,28 +131,47 @@ class SupportsPlacmentRegenStep : public RailStep {
     return ErrCode::ok;
   }
   Err work(ContinuousRail& rail) override {
-    return rail.getPathProvider() ? postSupportLayout(rail, false) : warnAnd("not path provider", ErrCode::badArgument);
+    if (!rail.getPathProvider()) return warnAnd("not path provider", ErrCode::badArgument);
+    const auto* type = as<HandRailType>(rail.getType());
+    if (!type) return warnAnd("cannot get rail type for bend radius", ErrCode::ok);
+    if (type->hasSupport() || !rail.getSupportIds().empty())
+      rail.getDocument()->postAfterExecutionCallback(
+          makeOwner<UpdateOrCreateSupportCallback>(rail.getId(), computeRailSupportTransforms(rail, *type, true)));
+    return ErrCode::ok;
   }
 };
 
-// On multistory stairs every support has an override, so a new layout must forget them.
-class SupportsMultistoryHostedRegenStep : public RailStep {
+// On multistory stairs all supports go back to their layout when it changes, and when the stairs were edited. The user
+// keeps the joins and extensions of the rail.
+class SupportsResetStep : public RailStep {
+ public:
+  using RailStep::RailStep;
+
+ private:
+  Err work(ContinuousRail& rail) final {
+    rail.clearRailSupportOverrides();
+    return ErrCode::ok;
+  }
+};
+
+class SupportsMultistoryHostedRegenStep : public SupportsResetStep {
   RUNTIME_CLASS(SupportsMultistoryHostedRegenStep, RegenStep)
  public:
-  explicit SupportsMultistoryHostedRegenStep(ElementId railId) : RailStep(RailAtom::multistorySupports, railId) {}
+  explicit SupportsMultistoryHostedRegenStep(ElementId railId)
+      : SupportsResetStep(RailAtom::multistorySupports, railId) {}
 
  private:
   Err addParents(const ContinuousRail& rail, Arr<Atom>& parents) const override {
     appendSupportTypeParents(rail, parents);
     return ErrCode::ok;
   }
-  Err work(ContinuousRail& rail) override { return postSupportLayout(rail, true); }
 };
 
-class SupportsMultistoryFinishStairsRegenStep : public RailStep {
+class SupportsMultistoryFinishStairsRegenStep : public SupportsResetStep {
   RUNTIME_CLASS(SupportsMultistoryFinishStairsRegenStep, RegenStep)
  public:
-  explicit SupportsMultistoryFinishStairsRegenStep(ElementId railId) : RailStep(RailAtom::multistoryFinish, railId) {}
+  explicit SupportsMultistoryFinishStairsRegenStep(ElementId railId)
+      : SupportsResetStep(RailAtom::multistoryFinish, railId) {}
 
  private:
   Err addParents(const ContinuousRail& rail, Arr<Atom>& parents) const override {
@@ -201,10 +179,6 @@ class SupportsMultistoryFinishStairsRegenStep : public RailStep {
     const StairsElement* stairs = rail.getRailing()->getHostingStairsElement();
     if (!stairs) return warnAnd("Where is the stair element ?");
     parents.append(Atom(StairsAtom::editingFinished, stairs->getId()));
-    return ErrCode::ok;
-  }
-  Err work(ContinuousRail& rail) override {
-    rail.getDocument()->postAfterExecutionCallback(makeOwner<SupportsMultistoryFinishStairsCallback>(rail.getId()));
     return ErrCode::ok;
   }
 };

@@ -52,7 +52,7 @@ class ContinuousRailSupportOverrideRegenStep : public RailStep {
   Err work(ContinuousRail& rail) override {
     const std::optional<int> position = findSupportPosition(rail, m_supportId);
     if (position && rail.hasRailSupportOverride(*position))
-      rail.refreshSupportOverride(*position);
+      rail.unlockSupportWhereItStands(*position);
     else
       setDidNothing(true);
     return ErrCode::ok;
