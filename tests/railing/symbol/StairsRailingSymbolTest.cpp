@@ -225,6 +225,20 @@ TEST_F(ShapedRailingSymbolTest, OnTheStringersOfAClockwiseSpiral) {
   expectBarsReachOn(Position::Stringer);
 }
 
+// Where it begins and ends on a helix, as on a straight flight.
+TEST_F(ShapedRailingSymbolTest, ARailEndsUprightOnASpiral) {
+  addSpiral(5, 4.5);
+  scope->commit();
+  addBarRailings(document, stairs->getId(), Position::Treads);
+  for (const BaseRailing* railing : document.all<BaseRailing>()) {
+    std::vector<double> slants;  // of the flat faces, which are its ends
+    for (const Face* face : railing->getBaseRailingSym()->getGeometry()->getFaces())
+      if (const auto* plane = as<Plane>(face->getSurface())) slants.push_back(plane->getNorm().z);
+    ASSERT_EQ(slants.size(), 2u);
+    for (const double slant : slants) EXPECT_NEAR(slant, 0, 1e-9);
+  }
+}
+
 // Straight ahead of the first one on the inner side lies a tread.
 TEST_F(ShapedRailingSymbolTest, PostsStandOnTheNarrowStringersOfASpiral) {
   edit([&] {

@@ -141,8 +141,8 @@ class SupportsPlacmentRegenStep : public RailStep {
   }
 };
 
-// On multistory stairs all supports go back to their layout when it changes, and when the stairs were edited. The user
-// keeps the joins and extensions of the rail.
+// On multistory stairs all supports go back to their layout when it changes, and when the stairs were edited: in older
+// documents each has an override, which holds it where it stood. The rail keeps its joins and extensions.
 class SupportsResetStep : public RailStep {
  public:
   using RailStep::RailStep;
