@@ -27,11 +27,6 @@ MultistoryStairsDataCell* StairsElement::instancesForUpgrade() {
   return getCellForWrite<MultistoryStairsDataCell>();
 }
 
-// By its components, which say since how many risers there should be.
-void StairsElement::upgrade_m_isMadeToHeight_(const bool& isMade, const ClassUpgradeContext&) {
-  if (isMade) m_numberOfRisersAsked = m_actualNumberOfRisers;
-}
-
 void StairsElement::upgrade_m_levelsOfInstances_(const ElementIdSet& levels, const ClassUpgradeContext&) {
   if (MultistoryStairsDataCell* cell = instancesForUpgrade())
     for (ElementId level : levels) cell->addALevelOfInstance(level);

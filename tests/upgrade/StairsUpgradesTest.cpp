@@ -174,9 +174,6 @@ TEST(StairsUpgrades, ANumberOfRisersThatSomebodyAskedForIsKept) {
     return stairs.getDesiredNumberOfRisers();
   };
   EXPECT_EQ(countAfterLowering("from straight-stairs StairsElement { m_numberOfRisersAsked = 30 }"), 30);
-  EXPECT_EQ(
-      countAfterLowering("from straight-stairs StairsElement { m_numberOfRisersAsked = 30 m_isMadeToHeight = true }"),
-      18);
   EXPECT_EQ(countAfterLowering(
                 "from multistory-stairs StairsElement { m_cells.MultistoryStairsDataCell.m_askedRiserHeight = 0.25 }"),
             38);

@@ -42,7 +42,6 @@ RUNTIME_CLASS_IMPL(StairsElement, 6, makeADDEntry("m_registeredRailings", &Self:
                    makeADDEntry("m_isEdited", &Self::m_isEdited), makeADDEntry("m_isPinned", &Self::m_isPinned),
                    makeADDEntry("m_railingsCreated", &Self::m_railingsCreated),
                    makeADDEntry("m_userChangedRiserHeight", &Self::m_userChangedRiserHeight),
-                   detached("m_isMadeToHeight", &Self::upgrade_m_isMadeToHeight_),
                    detached("m_levelsOfInstances", &Self::upgrade_m_levelsOfInstances_),
                    detached("m_instancesUpToLevelId", &Self::upgrade_m_instancesUpToLevelId_))
 

@@ -288,7 +288,6 @@ class StairsElement : public Element {
   const MultistoryStairsDataCell* instances() const;  // null after a debug warning
   MultistoryStairsDataCell* instancesForWrite();
   MultistoryStairsDataCell* instancesForUpgrade();  // made if need be; null outside a multistory stairs
-  void upgrade_m_isMadeToHeight_(const bool& isMade, const ClassUpgradeContext&);
   void upgrade_m_levelsOfInstances_(const ElementIdSet& levels, const ClassUpgradeContext&);
   void upgrade_m_instancesUpToLevelId_(const ElementId& id, const ClassUpgradeContext&);
   void offerElevationSteps(RegenStepRepository& repository) const;
