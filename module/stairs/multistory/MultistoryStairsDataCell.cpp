@@ -124,6 +124,9 @@ void MultistoryStairsDataCell::updateForDeletion(UpdateForDeletionArgs* args, co
   if (args) return args->acquireExtraData(makeOwner<StairsElementExtraDataWrapper>(multistoryStairsId));
 
   auto* stairs = as<StairsElement>(getElement_());
+  // New flights are drawn for the storey as it is.
+  if (stairs && std::ranges::all_of(stairs->getStairsRuns(), isDeleted))
+    addGainedRisers(-m_risersGainedAtFoot, -m_risersGainedAtHead);
   bool changed = false;
   for (ElementId level : getLevelsOfInstances())
     if (stairs && isDeleted(level)) {

@@ -157,6 +157,19 @@ TEST(MultistoryLevels, LandingsStayAboveEachOtherWithAnotherTreadDepth) {
   EXPECT_EQ(landingOn(0), before);
 }
 
+// Whatever the flights before them took there.
+TEST(MultistoryLevels, FlightsThatAreDrawnAnewBeginWhereTheyWereDrawnWithAnotherTreadDepth) {
+  Tower tower({20});
+  tower.change([&] { tower.level(tower.upper).setElevation(13); });
+  StairsEditScope scope(&tower.document, "again");
+  scope.start(tower.stairsId);
+  tower.edit([&] { tower.document.deleteElementsAndChildren(tower.stairs().getStairsRunsAndLandings()); });
+  tower.edit([&] { tower.runs = buildFlights(tower.stairs(), {.turns = {FlightPlan::BackOnTheLeft}}).first; });
+  EXPECT_EQ(scope.commit(), ErrCode::ok);
+  tower.change([&] { tower.multistory().setActualTreadDepth(tower.multistory().getActualTreadDepth() + 0.25); });
+  EXPECT_NEAR(tower.run(0).getStartRiser2D()->getEnd(0).x, 0, 1e-6);
+}
+
 TEST(MultistoryLevels, FirstRisersStayAlignedWithAnotherTreadDepth) {
   Tower tower({20, 31});
   tower.change([&] { tower.multistory().alignStairsToLevels(tower.multistory().getAllConnectedLevels(), true); });
