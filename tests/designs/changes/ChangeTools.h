@@ -28,7 +28,7 @@ template <class T>
 using WorkOn = std::function<void(T&)>;
 
 template <class T>
-MaybeChange change(const T* element, const WorkOn<T>& make, const WorkOn<T>& takeBack) {
+MaybeChange change(const T* element, const WorkOn<T>& make, const WorkOn<T>& takeBack = {}) {
   if (!element) return {};
   const auto on = [id = element->getId()](const WorkOn<T>& work) {
     return [=](ADocument& document) {
@@ -37,7 +37,12 @@ MaybeChange change(const T* element, const WorkOn<T>& make, const WorkOn<T>& tak
       work(*found);
     };
   };
-  return Change{on(make), on(takeBack)};
+  return Change{on(make), takeBack ? on(takeBack) : Change::Work()};
+}
+
+inline MaybeChange onlyUndone(MaybeChange change) {
+  if (change) change->takeBack = {};
+  return change;
 }
 
 template <class T, class Value>

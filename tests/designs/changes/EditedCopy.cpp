@@ -130,6 +130,12 @@ void EditedCopy::carryOut(const ChangeKind& kind, const Change::Work& work) {
 
 Appearance EditedCopy::look() const { return {*m_document, m_design.place.trf()}; }
 
+bool EditedCopy::areStairsFilled() const {
+  return std::ranges::all_of(m_document->all<StairsElement>(), [](const StairsElement* stairs) {
+    return stairs->getActualNumberOfRisers() == stairs->getDesiredNumberOfRisers();
+  });
+}
+
 std::size_t EditedCopy::numEntries() const { return m_document->undoStack().numEntries(); }
 
 void EditedCopy::undoTo(std::size_t numEntries) {

@@ -23,10 +23,13 @@ class EditedCopy {
  public:
   EditedCopy(const Design& design, const ADocument& document);
 
-  std::vector<const ChangeKind*> findChangeKinds() const;  // that lead from here
+  std::vector<const ChangeKind*> findChangeKinds() const;  // that find something to change
   std::optional<Change> prepare(const ChangeKind& kind, int choice) const;
   void carryOut(const ChangeKind& kind, const Change::Work& work);  // throws RefusedDesign, and then it left nothing
   Appearance look() const;
+  // Each stairs has as many risers as its flights span. Another one takes theirs with its next height or type, so that
+  // it must be put right first.
+  bool areStairsFilled() const;
   const ADocument& getDocument() const { return *m_document; }
 
   std::size_t numEntries() const;

@@ -40,14 +40,6 @@ auto findAgain(const StairsSupport& support) {
   };
 }
 
-// A stairs that ended short of its top divides its height anew once a flight reaches past it, and then the old
-// elevation of the flight means other risers.
-MaybeChange changeValueOfFlight(const Situation& situation) {
-  const StairsElement* stairs = theStairs(situation);
-  if (!stairs || stairs->getActualNumberOfRisers() != stairs->getDesiredNumberOfRisers()) return {};
-  return changeValueOf<StairsRun>(situation);
-}
-
 MaybeChange changeValueOfSupport(const Situation& situation) {
   const auto [support, choice] = choosePart<StairsSupport>(situation);
   return support ? changeAnyValue(support, choice, findAgain(*support)) : MaybeChange();
@@ -221,41 +213,29 @@ MaybeChange dragCornerOfLanding(const Situation& situation) {
   if (lines.empty()) return {};
   const ElementId line = lines[static_cast<std::size_t>(choice) % lines.size()];
   const auto [from, to] = situation.document.get<CurveElem>(line)->getGeomCurve()->getEnds();
-  // Found by its place, for the lines may have been drawn again meanwhile.
-  const auto draw = [=, from = from](const XYZ& now, const XYZ& corner) {
-    return [=](ADocument& document) {
-      editSketch(document, sketchId, [&](Sketch& sketch) {
-        const auto isAt = [](const XYZ& a, const XYZ& b) { return vecLength2d(a - b) < 1e-3; };
-        for (const ElementId id : findLines(sketch, StairsCurveData::Boundary)) {
-          auto& line = *document.get<CurveElem>(id);
-          const auto [start, end] = line.getGeomCurve()->getEnds();
-          if (isAt(start, from) && isAt(end, now)) return CDUtil::setLineEnds(line, start, corner);
-          if (isAt(start, now) && isAt(end, from)) return CDUtil::setLineEnds(line, corner, end);
-        }
-        throw RefusedDesign("it is gone");
-      });
-    };
-  };
-  const XYZ farther = to + (to - from) * 0.1;
-  return Change{draw(to, farther), draw(farther, to)};
+  return shift((to - from) * 0.1, [=](ADocument& document, const Trf& by) {
+    editSketch(document, sketchId, [&](Sketch&) {
+      auto& drawn = *document.get<CurveElem>(line);
+      const auto [start, corner] = drawn.getGeomCurve()->getEnds();
+      CDUtil::setLineEnds(drawn, start, corner + by.origin);
+    });
+  });
 }
 
 MaybeChange convertLanding(const Situation& situation) {
   const auto* landing = choosePart<StairsLanding>(situation).first;
   if (!landing || landing->isSketchedLanding()) return {};
-  return change<StairsLanding>(landing, [](StairsLanding& it) { refuseOn(it.convertToSketched(it.getDocument())); },
-                               {});
+  return change<StairsLanding>(landing, [](StairsLanding& it) { refuseOn(it.convertToSketched(it.getDocument())); });
 }
 
 // By new lines in the same place.
 MaybeChange redrawLanding(const Situation& situation) {
   const auto* landing = choosePart<StairsLanding>(situation).first;
   if (!landing || !landing->isSketchedLanding()) return {};
-  const auto redraw = [](StairsLanding& it) {
+  return change<StairsLanding>(landing, [](StairsLanding& it) {
     const Owner<CurveLoop> outline = it.getBoundaryCurvesRaw();
     it.setSketchedLandingBoundaryAndPath(it.getDocument(), outline.get(), it.getLandingPath());
-  };
-  return change<StairsLanding>(landing, redraw, redraw);
+  });
 }
 
 // -- The whole stairs
@@ -328,8 +308,7 @@ MaybeChange copyFlight(const Situation& situation) {
 
 // -- Levels
 
-// As older stairs do, with one more level for the top.
-// Where no copy stands in the way.
+// As older stairs do, with one more level for the top, where no copy stands in the way.
 MaybeChange repeatUpwards(const Situation& situation) {
   const auto* stairs = theStairs(situation);
   if (!stairs || stairs->getMultistoryStairsId().isValid() || stairs->getMultistoryUpToLevelId().isValid() ||
@@ -386,7 +365,7 @@ std::vector<ChangeKind> partChanges() {
   return {
       // Elevations among them mean risers of the present height.
       {.name = "value of a flight",
-       .prepare = changeValueOfFlight,
+       .prepare = changeValueOf<StairsRun>,
        .company = LastBackFirst,
        .isInEditMode = true,
        .mayLackRoom = true},
@@ -398,7 +377,7 @@ std::vector<ChangeKind> partChanges() {
       {"value of a support", changeValueOfSupport},
       {"value of the stairs", changeValueOfStairs, LastBackFirst},
       {"value of numbers", changeValueOfAnnotation<NumberSystem>},
-      {"numbers", deleteLast<NumberSystem>, Alone, false, "new ones have no values yet"},
+      {"numbers", deleteLast<NumberSystem>, Alone},
       {"value of a walking line", changeValueOfAnnotation<StairsPathElement>},
       {.name = "types of flights and landings", .prepare = exchangeTypesOfParts, .changesNosings = true},
       {"type of a support", exchangeTypeOfSupport},
@@ -425,8 +404,8 @@ std::vector<ChangeKind> partChanges() {
        .company = MovesEnds,
        .isInEditMode = true,
        .mayLackRoom = true},
-      {"lines of a landing", redrawLanding, LastBackFirst, true},
-      {"kind of landing", convertLanding, Alone, true, "a sketch stays one"},
+      {"lines of a landing", redrawLanding, Alone, true},
+      {"kind of landing", convertLanding, Alone, true},
       {"turned stairs", turnAll, LastBackFirst},
       {"mirrored stairs", mirrorAll, LastBackFirst},
       {"copy of the stairs", copyStairs},

@@ -80,15 +80,11 @@ MaybeChange roundCorner(const Situation& situation) {
 
 MaybeChange deleteRail(const Situation& situation) {
   const auto* rail = someRail(situation);
-  return rail ? change<BaseRailing>(
-                    rail->getRailing(),
-                    [index = rail->getRailPos()](BaseRailing& it) {
-                      it.setLockedByRailing(index, false);
-                      if (!deletePicks(*it.getDocument(), {Pick(it.getContinuousRailId(index))}))
-                        throw RefusedDesign("it stays");
-                    },
-                    [index = rail->getRailPos()](BaseRailing& it) { it.setLockedByRailing(index, true); })
-              : MaybeChange();
+  if (!rail) return {};
+  return change<BaseRailing>(rail->getRailing(), [index = rail->getRailPos()](BaseRailing& it) {
+    it.setLockedByRailing(index, false);
+    if (!deletePicks(*it.getDocument(), {Pick(it.getContinuousRailId(index))})) throw RefusedDesign("it stays");
+  });
 }
 
 // In its own edit mode: the end is dragged. A reset gives it back.
@@ -155,6 +151,10 @@ void deleteSupport(FamilyInstance& support) {
   if (!deletePicks(*support.getDocument(), {Pick(support.getId())})) throw RefusedDesign("it stays");
 }
 
+MaybeChange deleteSomeSupport(const Situation& situation) {
+  return onlyUndone(changeSupport<deleteSupport>(situation));
+}
+
 }  // namespace
 
 std::vector<ChangeKind> railChanges() {
@@ -162,9 +162,9 @@ std::vector<ChangeKind> railChanges() {
   return {
       {"type of one rail", giveRailItsType, LastBackFirst},
       {.name = "corner of one rail", .prepare = roundCorner, .company = LastBackFirst, .leavesGaps = true},
-      {"number of rails", deleteRail, LastBackFirst},
+      {"number of rails", deleteRail, Alone},
       {.name = "extension of one rail", .prepare = dragExtension, .company = LastBackFirst, .hasOwnTransactions = true},
       {"place of a support of a rail", changeSupport<moveSupport>, LastBackFirst},
-      {"number of supports of a rail", changeSupport<deleteSupport>, LastBackFirst},
+      {"number of supports of a rail", deleteSomeSupport, Alone},
   };
 }

@@ -230,14 +230,14 @@ MaybeChange splitRailing(const Situation& situation) {
   if (!railing || railing->getPath().empty()) return {};
   const OwnerArr<GCurve> path = railing->getPath();
   const XYZ middle = path[situation.choice % path.count()]->evaluate(0.4, true);
-  return change<BaseRailing>(railing, [=](BaseRailing& it) { refuseOn(splitElement(it, {middle})); }, {});
+  return change<BaseRailing>(railing, [=](BaseRailing& it) { refuseOn(splitElement(it, {middle})); });
 }
 
 }  // namespace
 
 MaybeChange takeRailingFromStairs(const Situation& situation) {
   const auto* railing = someRailing(situation);
-  return railing && railing->isRegisteredRailing() ? drawLonger(railing) : MaybeChange();
+  return railing && railing->isRegisteredRailing() ? onlyUndone(drawLonger(railing)) : MaybeChange();
 }
 
 std::vector<ChangeKind> railingChanges() {
@@ -256,8 +256,8 @@ std::vector<ChangeKind> railingChanges() {
       {"corner of a drawn railing", dragCorner, LastBackFirst},
       {.name = "another line of a drawn railing", .prepare = addLine, .company = LastBackFirst, .mayLackRoom = true},
       {"open end of a drawn railing", closePath, LastBackFirst},
-      {"length of a railing of a stairs", takeRailingFromStairs, Alone, false, "it no longer follows the stairs"},
-      {"number of railings", deleteLast<BaseRailing>, Alone, false, "a new one is drawn by hand"},
-      {"one railing", splitRailing, Alone, false, "two pieces stay two"},
+      {"length of a railing of a stairs", takeRailingFromStairs, Alone},
+      {"number of railings", deleteLast<BaseRailing>, Alone},
+      {"one railing", splitRailing, Alone},
   };
 }

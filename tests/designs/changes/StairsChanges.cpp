@@ -212,7 +212,7 @@ MaybeChange deletePart(const Situation& situation) {
 MaybeChange convertToSketch(const Situation& situation) {
   const auto* run = lastRun(situation.document);
   if (!run || !run->canConvertToSketchedRun()) return {};
-  return change<StairsRun>(run, [](StairsRun& it) { refuseOn(it.convertToSketched(it.getDocument())); }, {});
+  return change<StairsRun>(run, [](StairsRun& it) { refuseOn(it.convertToSketched(it.getDocument())); });
 }
 
 }  // namespace
@@ -260,21 +260,18 @@ std::vector<ChangeKind> stairsChanges() {
        .prepare = deletePart<StairsLanding>,
        .company = Alone,
        .isInEditMode = true,
-       .whyOneWay = "a new one has new railings",
        .leavesGaps = true},
       {.name = "number of flights",
        .prepare = deletePart<StairsRun>,
        .company = Alone,
        .isInEditMode = true,
-       .whyOneWay = "a new one has new railings",
        .leavesGaps = true},
       {.name = "number of supports",
        .prepare = deletePart<StairsSupport>,
        .company = Alone,
        .isInEditMode = true,
-       .whyOneWay = "the system makes it no more",
        .leavesGaps = true,
        .mayLackRoom = true},
-      {"kind of flight", convertToSketch, Alone, true, "a sketch stays one"},
+      {"kind of flight", convertToSketch, Alone, true},
   };
 }

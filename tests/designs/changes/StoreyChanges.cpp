@@ -35,17 +35,15 @@ MaybeChange moveAll(const Situation&) {
 MaybeChange disconnectRoof(const Situation& situation) {
   const ElementIdSet roof{lastOf<Level>(situation.document)->getId()};
   return change<MultistoryStairs>(lastOf<MultistoryStairs>(situation.document),
-                                  [=](MultistoryStairs& tower) { tower.disconnectLevels(roof); }, {});
+                                  [=](MultistoryStairs& tower) { tower.disconnectLevels(roof); });
 }
 
 MaybeChange pinStoreys(const Situation& situation) {
   const std::vector<ElementId> levels{situation.document.all<Level>()[0]->getId(),
                                       situation.document.all<Level>()[1]->getId()};
-  return change<MultistoryStairs>(lastOf<MultistoryStairs>(situation.document),
-                                  [=](MultistoryStairs& tower) {
-                                    for (const ElementId level : levels) tower.pin(level);
-                                  },
-                                  {});
+  return change<MultistoryStairs>(lastOf<MultistoryStairs>(situation.document), [=](MultistoryStairs& tower) {
+    for (const ElementId level : levels) tower.pin(level);
+  });
 }
 
 MaybeChange deleteLevel(const Situation& situation) {
@@ -62,8 +60,8 @@ std::vector<ChangeKind> storeyChanges() {
       {"ground level", lowerGround},
       {"roof", raiseRoof},
       {"place", moveAll},
-      {"connected levels", disconnectRoof, Alone, false, "a new storey is like the lowest one"},
-      {"pinned storeys", pinStoreys, Alone, false, "both are like the lower one"},
-      {"number of levels", deleteLevel, Alone, false, "a new one is connected by hand"},
+      {"connected levels", disconnectRoof, Alone},
+      {"pinned storeys", pinStoreys, Alone},
+      {"number of levels", deleteLevel, Alone},
   };
 }

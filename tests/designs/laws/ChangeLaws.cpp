@@ -10,16 +10,17 @@ class Pairs {
  public:
   Pairs(const Design& design, const ADocument& document) : m_design(design), m_document(document) {}
 
-  void go(const ChangeKind& kind) { go({&kind}, true); }
-  void go(const ChangeKind& first, const ChangeKind& second) {
+  void tryOut(const ChangeKind& kind) { tryOut({&kind}, true); }
+  void tryOut(const ChangeKind& first, const ChangeKind& second) {
     if (&first == &second || first.company == ChangeKind::Alone || second.company == ChangeKind::Alone) return;
-    go({&first, &second}, true);
-    if (first.companyIn(m_design) + second.companyIn(m_design) <= ChangeKind::MovesEnds) go({&first, &second}, false);
+    tryOut({&first, &second}, true);
+    if (first.companyIn(m_design) + second.companyIn(m_design) <= ChangeKind::MovesEnds)
+      tryOut({&first, &second}, false);
   }
   const std::string& getFaults() const { return m_faults; }
 
  private:
-  void go(const std::vector<const ChangeKind*>& kinds, bool lastBackFirst) {
+  void tryOut(const std::vector<const ChangeKind*>& kinds, bool lastBackFirst) {
     if (!m_copy) {
       m_copy.emplace(m_design, m_document);
       m_before.emplace(m_copy->look());
@@ -32,7 +33,7 @@ class Pairs {
       changes.push_back(std::move(*change));
     };
     const auto takeBack = [&](std::size_t i) {
-      kinds[i]->whyOneWay ? m_copy->undoTo(numEntries) : m_copy->carryOut(*kinds[i], changes[i].takeBack);
+      changes[i].takeBack ? m_copy->carryOut(*kinds[i], changes[i].takeBack) : m_copy->undoTo(numEntries);
     };
     std::string what = "after another";
     try {
@@ -41,13 +42,15 @@ class Pairs {
       for (std::size_t i = 0; i < kinds.size(); ++i) {
         if (lastBackFirst) prepare(kinds[i]);
         m_copy->carryOut(*kinds[i], changes[i].make);
+        if ((i + 1 < kinds.size() || !lastBackFirst) && !m_copy->areStairsFilled())
+          throw RefusedDesign("nothing else may change before this is taken back");
         what += (i > 0 ? ", then " : " ") + std::string(kinds[i]->name);
       }
       if (!lastBackFirst) takeBack(0);
     } catch (const RefusedDesign& refusal) {
       // One that comes after another may lack what it needs.
       if (kinds.size() == 1 && !changes.empty() && !kinds[0]->mayLackRoom)
-        m_faults += std::string(kinds[0]->name) + " does not go: " + refusal.what();
+        m_faults += std::string(kinds[0]->name) + " cannot be made: " + refusal.what();
       return m_copy->undoTo(numEntries);
     }
     if (!lastBackFirst) what += ", the first one taken back first";
@@ -121,7 +124,7 @@ class WorkingDay {
       return note("refused", kind);
     }
     note("made", kind);
-    if (kind.whyOneWay) return undo();
+    if (!change->takeBack) return undo();
     if (planned.isUndoneOnce) {
       undo();
       if (!m_faults.empty()) return;
@@ -130,7 +133,7 @@ class WorkingDay {
     }
     if (planned.isSavedAfter) m_copy.saveAndLoad();
     m_open.push_back({&kind, std::move(*change), before});
-    if (planned.isTrial || kind.company == ChangeKind::Alone) takeBack();
+    if (planned.isTrial || kind.company == ChangeKind::Alone || !m_copy.areStairsFilled()) takeBack();
   }
 
   void takeBack() {
@@ -163,13 +166,13 @@ class WorkingDay {
 
 std::string findTracesOfChanges(const Design& design, const ADocument& document) {
   Pairs pairs(design, document);
-  // Each design goes some of them, and each of those once more with any other one.
+  // Each design tries some of them, and each of those once more with any other one.
   constexpr std::size_t share = 12;
   const std::vector<const ChangeKind*> kinds = EditedCopy(design, document).findChangeKinds();
   Dice dice(static_cast<unsigned>(design.height * 1e6));
   for (std::size_t i = static_cast<std::size_t>(dice.pick(share)); i < kinds.size(); i += share) {
-    pairs.go(*kinds[i]);
-    pairs.go(*kinds[i], *kinds[static_cast<std::size_t>(dice.pick(static_cast<int>(kinds.size())))]);
+    pairs.tryOut(*kinds[i]);
+    pairs.tryOut(*kinds[i], *kinds[static_cast<std::size_t>(dice.pick(static_cast<int>(kinds.size())))]);
   }
   return pairs.getFaults();
 }
