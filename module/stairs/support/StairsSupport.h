@@ -140,7 +140,7 @@ class StairsSupport : public Element {
   Err setSupportEndJoinType(int end, JoinType joinType);
   // Follows the logic joins. The steps of the ends, and the neighbours, follow after the round or at once.
   Err updateSupportEndJoin(bool postCallbacks);
-  void updateJoinSteps(int end, bool isJoined);
+  void updateJoinSteps();
 
   bool getIsShort() const { return m_isShort; }
   void setIsShort(bool isShort);

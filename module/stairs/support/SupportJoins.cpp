@@ -18,16 +18,14 @@ bool isSupportEnd(int end) { return end == 0 || end == 1 || warnAnd("Invalid inp
 
 class AddOrRemoveGStepCB : public AfterExecutionCallback {
  public:
-  AddOrRemoveGStepCB(ElementId support, int end, bool isJoined) : m_id(support), m_end(end), m_isJoined(isJoined) {}
+  explicit AddOrRemoveGStepCB(ElementId support) : m_id(support) {}
   Err run(ADocument* document) override {
-    if (auto* support = document->get<StairsSupport>(m_id)) support->updateJoinSteps(m_end, m_isJoined);
+    if (auto* support = document->get<StairsSupport>(m_id)) support->updateJoinSteps();
     return ErrCode::ok;
   }
 
  private:
   ElementId m_id;
-  int m_end;
-  bool m_isJoined;
 };
 
 int chooseJoinIndex(const StairsSupport& support, int end, const JoinedSupport& joined) {
@@ -162,26 +160,32 @@ Err StairsSupport::updateSupportEndJoin(bool postCallbacks) {
     setJoinIndex(end, chooseJoinIndex(*this, end, joined));
 
     if (postCallbacks) {
-      getDocument()->postAfterExecutionCallback(makeOwner<AddOrRemoveGStepCB>(getId(), end, joinedId.isValid()));
+      getDocument()->postAfterExecutionCallback(makeOwner<AddOrRemoveGStepCB>(getId()));
       if (joined)
         getDocument()->postAfterExecutionCallback(makeOwner<TouchAtomCallback>(SupportAtom::joinedSupports, joinedId));
       continue;
     }
-    updateJoinSteps(end, joinedId.isValid());
+    updateJoinSteps();
     if (joined && getOther<StairsSupport>(joinedId)->updateSupportEndJoin(false) != ErrCode::ok)
       warn("updateSupportEndJoin failed.");
   }
   return ErrCode::ok;
 }
 
-void StairsSupport::updateJoinSteps(int end, bool isJoined) {
-  const GeomStep* step = getSupportJoinEndGStep(end);
-  if (isJoined && !step) {
-    getGeomStepsForWrite().addGStep(makeOwner<StairsSupportJoinEndGStep>(end));
-  } else if (!isJoined && step) {
-    const int number = step->getNumber();
-    getGeomStepsForWrite().removeGStep(number);
+// One for each joined end. When the way is walked from the other side, the end that is joined now makes the faces that
+// the other one made, and goes on with their ids.
+void StairsSupport::updateJoinSteps() {
+  Arr<int> surplus;
+  for (const int end : {0, 1}) {
+    const StairsSupportJoinEndGStep *step = getSupportJoinEndGStep(end), *other = getSupportJoinEndGStep(1 - end);
+    const bool isJoined = m_joinedSupportIds[end != 0].isValid();
+    if (!isJoined && step) surplus.append(step->getNumber());
+    if (!isJoined || step) continue;
+    auto added = makeOwner<StairsSupportJoinEndGStep>(end);
+    if (other && !m_joinedSupportIds[end == 0].isValid()) added->copyHistory(*other);
+    getGeomStepsForWrite().addGStep(std::move(added));
   }
+  for (const int number : surplus) getGeomStepsForWrite().removeGStep(number);
   updateSupportCleanPairSteps();
 }
 

@@ -142,6 +142,24 @@ TEST_F(SupportLife, IdsSurviveRegenerationSavingMovingAndCopying) {
   EXPECT_NEAR(mirrored.overlap, 0, 1e-9);
 }
 
+// In between, the foot of the upper stringer beside the well is the free foot of the stairs.
+TEST(FlippedSupports, HaveTheSameFacesWhenTheStairsIsFlippedBack) {
+  for (const auto turn : {FlightPlan::Left, FlightPlan::BackOnTheLeft, FlightPlan::BackOnTheRight}) {
+    SupportedHouse house({"", {turn}, 3, 6});
+    const auto describe = [&] {
+      std::set<std::string> faces;
+      for (const StairsSupport* support : supportsOf(house.stairs()))
+        for (const Face* face : support->getGeometry()->getFaces())
+          faces.insert(show(face->computeBBox().getMin()) + " " + std::to_string(support->getId().asInteger64()) + "/" +
+                       std::to_string(face->getTag()));
+      return faces;
+    };
+    const std::set<std::string> before = describe();
+    for (int i = 0; i < 2; ++i) house.change([&] { house.stairs().flip(&house.document); });
+    EXPECT_EQ(describe(), before) << turn;
+  }
+}
+
 // Beside a wider flight a landing has more edges.
 TEST_F(SupportLife, OneWhoseEdgeIsGoneHasNoSide) {
   const std::size_t before = numSupports();
