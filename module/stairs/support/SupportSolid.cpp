@@ -275,6 +275,7 @@ Err StairsSupportCutByHostFillerGStep::generate(StairsSupport& support) {
   if (const Err err = parts ? parts->intersect(*fillers, WoundParts::First::Wound, solid)
                             : booleanSolidsAbsorbSecondOperand(solid, *fillers, BooleanKind::Common))
     return err;
+  if (solid.geomIsEmpty()) return ErrCode::failed;  // it lies beside all steps
   dropLooseBits(solid, support, undersideIds);
   hideTangentEdges(solid);
 

@@ -244,6 +244,18 @@ TEST_F(SupportLife, MiddleOnesMustFitSideBySide) {
   }
 }
 
+TEST_F(SupportLife, ACarriageNeedsStepsAboveIt) {
+  useCarriages();
+  const double width = run(0).getActualRunWidth();
+  const auto moveInwards = [&](double by) { return edit([&] { type().setLeftSupportLateralOffset(by); }); };
+  EXPECT_EQ(moveInwards(width * 0.9), TransactionStatus::Committed);
+  document.reportedFailures().clear();
+  EXPECT_EQ(moveInwards(width), TransactionStatus::RolledBack);
+  ASSERT_FALSE(document.reportedFailures().empty());
+  EXPECT_EQ(document.reportedFailures().back()->getFailureDefinitionId(),
+            AscendraFailures::StairsStringerCannotBeCreated);
+}
+
 TEST_F(SupportLife, ADeletedOneStaysAwayAndFreesItsNeighbour) {
   StairsSupport& below = support(0, 1);
   const ElementId upperEndCut(-1151706), onLanding = below.getNonShortJoinedSupportAtEnd(1).support->getId();
