@@ -35,9 +35,9 @@ void StairsRunAndLanding::acquireOneSupportPathCurveLoop(CurveLoop* supportPathC
   m_oSupportPathCurveLoops.append(Owner<CurveLoop>(supportPathCurve));
 }
 
-void StairsRunAndLanding::deleteAllSupportPathCurveLoops() {
+OwnerArr<CurveLoop> StairsRunAndLanding::deleteAllSupportPathCurveLoops() {
   preTouchElement();
-  m_oSupportPathCurveLoops.clear();
+  return std::exchange(m_oSupportPathCurveLoops, {});
 }
 
 const GCurve* StairsRunAndLanding::getSupportPathCurveFromTag(int tag) const {
@@ -208,11 +208,15 @@ bool StairsRunAndLanding::isSupportDeleted(int tag) const {
 }
 
 // What he entered, such as a mark, is of one support.
-void StairsRunAndLanding::forgetSupportLike(int tag, int other) {
+bool StairsRunAndLanding::areSupportsAlike(int tag, int other) const {
+  if (isSupportDeleted(tag) || isSupportDeleted(other)) return isSupportDeleted(tag) == isSupportDeleted(other);
   PartSettings given = findSupportSettings(tag);
   const PartSettings ofOther = findSupportSettings(other);
   given.m_values = ofOther.m_values;
-  if (isSupportDeleted(tag) != isSupportDeleted(other) || (!isSupportDeleted(tag) && given != ofOther)) return;
+  return given == ofOther;
+}
+
+void StairsRunAndLanding::forgetSupport(int tag) {
   preTouchElement();
   m_supportExistenceStatusMap.erase(tag);
 }

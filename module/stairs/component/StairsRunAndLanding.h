@@ -285,16 +285,17 @@ class StairsRunAndLanding : public Element {
   // loops, named by the curve's id, its tag.
   const OwnerArr<CurveLoop>& getAllSupportPathCurveLoops() const { return m_oSupportPathCurveLoops; }
   void acquireOneSupportPathCurveLoop(CurveLoop* supportPathCurve);  // takes the loop over
-  void deleteAllSupportPathCurveLoops();
+  OwnerArr<CurveLoop> deleteAllSupportPathCurveLoops();              // answers them
   const Arr<ElementId>& getStringerArr() const { return m_stringerArr; }
   void addStringer(ElementId id);
   bool removeStringer(ElementId id);  // one entry
   const ExistenceMap& getSupportExistenceStatusMap() const { return m_supportExistenceStatusMap; }
   bool setSupportExistenceStatusMap(int tag, StairsSupportExistenceType::Enum status);
-  // Forgets what the user made of the support on a curve that went, if that is what he made of the other one.
-  void forgetSupportLike(int tag, int other);
+  // Whether the user made the same of the supports on both curves.
+  bool areSupportsAlike(int tag, int other) const;
   // Lets the support on a curve that comes be as he made the other one.
   void makeSupportLike(int tag, int other);
+  void forgetSupport(int tag);  // on a curve that went
   const GCurve* getSupportPathCurveFromTag(int tag) const;
   // The curve that touches that end (0 or 1) of the curve with the tag.
   const GCurve* getAdjacentSupportPathCurve(int tag, int end) const;

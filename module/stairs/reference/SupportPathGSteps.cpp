@@ -2,8 +2,11 @@
 
 #include <numeric>
 
+#include "Lumora/CurveTools.h"
+#include "Orbisk/Plane.h"
 #include "Tarvek/ADDTable.h"
 #include "curves/CurveLoopUtils.h"
+#include "curves/DrawnCurves.h"
 #include "curves/RedrawnCurves.h"
 #include "frame/AscendraFailures.h"
 #include "frame/AtomKinds.h"
@@ -39,9 +42,9 @@ using ChangedHists = std::vector<std::pair<CurveHist, CurveHist>>;
 XYZ directionInPlan(const GCurve& curve) { return atHeight(curve.getEnd(1) - curve.getEnd(0), 0); }
 
 // By the tags of the boundaries, with the numbers of the curves.
-std::map<int, std::vector<RedrawnCurve>> findSides(const StairsRun& run, const GeomGenerator& generator) {
+std::map<int, std::vector<RedrawnCurve>> findSides(const OwnerArr<CurveLoop>& paths, const GeomGenerator& generator) {
   std::map<int, std::vector<RedrawnCurve>> sides;
-  for (const Owner<CurveLoop>& path : run.getAllSupportPathCurveLoops())
+  for (const Owner<CurveLoop>& path : paths)
     for (int i = 0; i < path->numCurves(); ++i)
       if (CurveHist name; !generator.getCurveHistForId(static_cast<int>(path->getCurve(i)->getId()), name))
         sides[name.first].emplace_back(*path->getCurve(i)).id = i;
@@ -138,12 +141,12 @@ ChangedHists turnNamesOfWinder(const StairsRun& run, const GeomGenerator& genera
 
 using TagsOfLegs = std::vector<std::vector<int>>;  // the leg's own curve first
 
-// A fillet of a winder goes with the leg before it.
-TagsOfLegs findTagsOfLegs(const StairsRun& run) {
+// Of a winder. A fillet goes with the leg before it.
+TagsOfLegs findTagsOfLegs(const OwnerArr<CurveLoop>& paths) {
   TagsOfLegs legs;
-  for (const Owner<CurveLoop>& path : run.getAllSupportPathCurveLoops())
+  for (const Owner<CurveLoop>& path : paths)
     for (const Leg& leg : findLegs(*path)) {
-      const bool isFillet = run.isWinderRun() && leg.first > 0 && !as<GLine>(path->getCurve(leg.first));
+      const bool isFillet = leg.first > 0 && !as<GLine>(path->getCurve(leg.first));
       if (!isFillet) legs.push_back({static_cast<int>(path->getCurve(leg.own)->getId())});
       for (int i = leg.first; i <= leg.last; ++i)
         if (isFillet || i != leg.own) legs.back().push_back(static_cast<int>(path->getCurve(i)->getId()));
@@ -159,19 +162,34 @@ void keepSupportsOfLegs(StairsRun& run, const TagsOfLegs& before) {
   for (const std::vector<int>& leg : before)
     if (const auto own = std::ranges::find_if(leg, isThere); own != leg.end())
       for (const int tag : leg)
-        if (!isThere(tag)) run.forgetSupportLike(tag, *own);
-  for (const std::vector<int>& leg : findTagsOfLegs(run))
+        if (!isThere(tag) && run.areSupportsAlike(tag, *own)) run.forgetSupport(tag);
+  for (const std::vector<int>& leg : findTagsOfLegs(run.getAllSupportPathCurveLoops()))
     if (const auto own = std::ranges::find_if(leg, isKnown); own != leg.end())
       for (const int tag : leg)
         if (!isKnown(tag)) run.makeSupportLike(tag, *own);
 }
 
+// A line that is drawn in several pieces has on each what the user made of the whole.
+void keepSupportsOfLines(StairsRunAndLanding& part, const OwnerArr<CurveLoop>& before) {
+  const auto findInPlaceOf = [&](const GCurve& curve) {
+    for (const Owner<CurveLoop>& path : before)
+      for (const Owner<GCurve>& old : path->getCurveArray())
+        if (projectCurveOnToPlane(*old, Plane())->closestPoint(atHeight(curve.evaluate(0.5, true), 0), false).distance <
+            drawingTolerance)
+          return static_cast<int>(old->getId());
+    return -1;
+  };
+  for (const Owner<CurveLoop>& path : part.getAllSupportPathCurveLoops())
+    for (const Owner<GCurve>& curve : path->getCurveArray())
+      if (const int tag = static_cast<int>(curve->getId()); !part.getSupportExistenceStatusMap().contains(tag))
+        if (const int old = findInPlaceOf(*curve); old >= 0) part.makeSupportLike(tag, old);
+}
+
 const char* generateSidePaths(StairsRun& run, GeomGenerator& generator) {
   renameCurves(run, generator);
-  std::map<int, std::vector<RedrawnCurve>> before;
-  if (!run.isWinderRun()) before = findSides(run, generator);
-  const TagsOfLegs legsBefore = findTagsOfLegs(run);
-  run.deleteAllSupportPathCurveLoops();
+  const OwnerArr<CurveLoop> before = run.deleteAllSupportPathCurveLoops();
+  std::map<int, std::vector<RedrawnCurve>> sidesBefore;
+  if (!run.isWinderRun()) sidesBefore = findSides(before, generator);
   const StairsRunCellBase* cell = run.getStairsRunCell();
   if (!cell) return "No stairs run cell.";
   std::array<Owner<CurveLoop>, 2> sides;
@@ -182,13 +200,21 @@ const char* generateSidePaths(StairsRun& run, GeomGenerator& generator) {
   for (int side = 0; side < 2; ++side) {
     Owner<CurveLoop>& path = sides[static_cast<std::size_t>(side)];
     const int boundaryTag = run.getComputedBdryCrvTag(side, 0);
-    keepIdsOfLines(before[boundaryTag], *path, boundaryTag, generator);
+    keepIdsOfLines(sidesBefore[boundaryTag], *path, boundaryTag, generator);
     const std::vector<CurveHist> names = nameCurves(run, boundaryTag, *path);
     for (int i = 0; i < path->numCurves(); ++i)
       assignCurveHist(*path->getCurve(i), generator, names[static_cast<std::size_t>(i)]);
     run.acquireOneSupportPathCurveLoop(path.relinquish());
   }
-  keepSupportsOfLegs(run, legsBefore);
+  if (run.isWinderRun()) {
+    keepSupportsOfLegs(run, findTagsOfLegs(before));
+  } else {
+    keepSupportsOfLines(run, before);
+    for (const Owner<CurveLoop>& path : before)
+      for (const Owner<GCurve>& curve : path->getCurveArray())
+        if (const int tag = static_cast<int>(curve->getId()); !run.getSupportPathCurveFromTag(tag))
+          run.forgetSupport(tag);
+  }
   run.updateSupportExistenceStatusMap();
   return nullptr;
 }
@@ -253,7 +279,7 @@ const char* generateIntermediatePaths(StairsRun& run, GeomGenerator& generator) 
 }
 
 const char* generateLandingPath(StairsLanding& landing, GeomGenerator& generator) {
-  landing.deleteAllSupportPathCurveLoops();
+  const OwnerArr<CurveLoop> before = landing.deleteAllSupportPathCurveLoops();
   auto path = makeOwner<CurveLoop>();
   if (!landing.isBeingConvertedToSketched())
     if (landing.getBoundaryCurveExceptRiser(path) != ErrCode::ok || !path) return "Landing support regen failed.";
@@ -264,6 +290,7 @@ const char* generateLandingPath(StairsLanding& landing, GeomGenerator& generator
     StairsGRepUtils::moveCurveLoopToElevation(path.get(), landing.getBaseElevation());
     landing.acquireOneSupportPathCurveLoop(path.relinquish());
   }
+  keepSupportsOfLines(landing, before);
   landing.updateSupportExistenceStatusMap();
   return nullptr;
 }

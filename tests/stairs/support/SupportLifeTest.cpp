@@ -354,6 +354,47 @@ TEST_F(SupportLife, OneWhoseLineIsDrawnAgainHasWhatTheUserGaveIt) {
   }
 }
 
+// He takes the pieces for one: where he left the line bare, and where he gave its support another height.
+TEST_F(SupportLife, ALineThatIsSplitIsAsTheUserMadeItOnBothPieces) {
+  change([&] { landing(0).convertToSketched(&document); });
+  change([&] { run(1).convertToSketched(&document); });
+  for (StairsRunAndLanding* part : std::initializer_list<StairsRunAndLanding*>{&landing(0), &run(1)}) {
+    Sketch& sketch = *document.get<Sketch>(part->getSketchId());
+    const auto split = [&](ElementId line, double at) {
+      ElementId rest;
+      change([&] {
+        CurveElem& whole = *sketch.getCurveElem(line);
+        EXPECT_EQ(whole.splitElem(whole.getGeomCurve()->evaluate(at, true), 0.01, &rest), ErrCode::ok);
+      });
+      return rest;
+    };
+    const auto findSupport = [&](ElementId line) -> StairsSupport* {
+      for (const StairsSupportGeomRef& edge : part->getAllSupportGeomRefs())
+        if (const StairsSupport* found = part->getSupportFromTag(edge.getTag());
+            found && part->findSketchLine(edge.getTag()) == line)
+          return document.get<StairsSupport>(found->getId());
+      return nullptr;
+    };
+    for (const StairsSupportGeomRef& edge : part->getAllSupportGeomRefs())
+      for (const double at : {0.3, 0.7}) {
+        const ElementId first = part->findSketchLine(edge.getTag());
+        change([&] { findSupport(first)->setVerticalOffset(0.1); });
+        const ElementId second = split(first, at);
+        ASSERT_TRUE(findSupport(first) && findSupport(second));
+        EXPECT_EQ(findSupport(first)->getVerticalOffset(), 0.1);
+        EXPECT_EQ(findSupport(second)->getVerticalOffset(), 0.1);
+        for (const auto& [bare, other] : {std::pair(first, second), std::pair(second, first)}) {
+          change([&] { document.deleteElementAndChildren(findSupport(bare)->getId()); });
+          const ElementId restOfBare = split(bare, at), restOfOther = split(other, at);
+          EXPECT_FALSE(findSupport(bare) || findSupport(restOfBare)) << at;
+          EXPECT_TRUE(findSupport(other) && findSupport(restOfOther)) << at;
+          for (int i = 0; i < 3; ++i) document.undo();
+        }
+        for (int i = 0; i < 2; ++i) document.undo();
+      }
+  }
+}
+
 TEST_F(SupportLife, OneLineInPlaceOfSeveralGoesOnAsTheLongest) {
   change([&] { run(1).convertToSketched(&document); });
   const std::string before = describeSupports(stairs());
