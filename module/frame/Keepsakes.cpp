@@ -5,7 +5,7 @@
 
 RUNTIME_CLASS_IMPL(PartSettings, 1, makeADDEntry("m_typeId", &Self::m_typeId),
                    makeADDEntry("m_parameters", &Self::m_parameters), makeADDEntry("m_values", &Self::m_values))
-RUNTIME_CLASS_IMPL(PartSettingsCell, 1, makeADDEntry("m_keepsakes", &Self::m_keepsakes))
+RUNTIME_CLASS_IMPL(PartSettingsCell, 1, makeADDEntry("m_settings", &Self::m_settings))
 
 PartSettings::PartSettings(const Element& part, ElementId ownTypeId)
     : m_typeId(ownTypeId), m_values(collectEnteredValues(part)) {}

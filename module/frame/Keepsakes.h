@@ -2,26 +2,42 @@
 #include "Tarvek/Engine.h"
 #include "TolvaneDB/Element.h"
 
-// What the user gave to parts that go by themselves, such as a support with its edge of a landing, stands in a cell of
-// their host, by the key of the place. What is made there takes it out. The host has the cell while there is something
-// in it. `Self` is the stored class. Elements that are deleted meanwhile are forgotten.
-template <class Self, class Key, class Keepsake>
-class KeepsakesCell : public Cell {
+// What the user sets for a support, a rail, or a support of a rail.
+struct PartSettings {
+  RUNTIME_RECORD(PartSettings, NoBase)
  public:
-  static void keep(Element& host, const Key& key, Keepsake keepsake) {
-    if (keepsake.isEmpty()) return;
-    if (!host.getCell<Self>()) host.addCell(makeOwner<Self>());
-    host.getCellForWrite<Self>()->m_keepsakes[key] = std::move(keepsake);
+  PartSettings() = default;
+  PartSettings(const Element& part, ElementId ownTypeId);
+  bool operator==(const PartSettings&) const = default;
+  bool isEmpty() const { return *this == PartSettings(); }
+  void giveTo(Element& part) const;
+
+  ElementId m_typeId;     // of a part that has one of its own
+  ParamSet m_parameters;  // that he changed
+  ParamSet m_values;      // that the project lets him enter, such as a mark
+};
+
+// The settings of parts that go by themselves, such as a support with its edge of a landing, stand in a cell of their
+// host: in a run or landing by the tags of the curves on which its supports hang, in a railing by the places of its
+// rails, in a rail by the positions of its supports. What is made there takes them out. The host has the cell while
+// there is something in it. Elements that are deleted meanwhile are forgotten.
+class PartSettingsCell : public Cell {
+  RUNTIME_CLASS(PartSettingsCell, Cell)
+ public:
+  static void keep(Element& host, int key, PartSettings settings) {
+    if (settings.isEmpty()) return;
+    if (!host.getCell<PartSettingsCell>()) host.addCell(makeOwner<PartSettingsCell>());
+    host.getCellForWrite<PartSettingsCell>()->m_settings[key] = std::move(settings);
   }
-  static const Keepsake* find(const Element& host, const Key& key) {  // null for none
-    const auto* cell = host.getCell<Self>();
-    return cell ? cell->m_keepsakes.lookup(key) : nullptr;
+  static const PartSettings* find(const Element& host, int key) {  // null for none
+    const auto* cell = host.getCell<PartSettingsCell>();
+    return cell ? cell->m_settings.lookup(key) : nullptr;
   }
-  static std::optional<Keepsake> take(Element& host, const Key& key) {
+  static std::optional<PartSettings> take(Element& host, int key) {
     if (!find(host, key)) return {};
-    auto& keepsakes = host.getCellForWrite<Self>()->m_keepsakes;
-    std::optional<Keepsake> taken = std::move(keepsakes.extract(key).mapped());
-    if (keepsakes.empty()) host.removeCell(Self::s_GetARunTimeClass());
+    auto& settings = host.getCellForWrite<PartSettingsCell>()->m_settings;
+    std::optional<PartSettings> taken = std::move(settings.extract(key).mapped());
+    if (settings.empty()) host.removeCell(s_GetARunTimeClass());
     return taken;
   }
 
@@ -38,29 +54,8 @@ class KeepsakesCell : public Cell {
     });
   }
 
- protected:
-  crs::Map<Key, Keepsake> m_keepsakes;
-};
-
-// What the user sets for a support, a rail, or a support of a rail.
-struct PartSettings {
-  RUNTIME_RECORD(PartSettings, NoBase)
- public:
-  PartSettings() = default;
-  PartSettings(const Element& part, ElementId ownTypeId);
-  bool operator==(const PartSettings&) const = default;
-  bool isEmpty() const { return *this == PartSettings(); }
-  void giveTo(Element& part) const;
-
-  ElementId m_typeId;     // of a part that has one of its own
-  ParamSet m_parameters;  // that he changed
-  ParamSet m_values;      // that the project lets him enter, such as a mark
-};
-
-// In a run or landing by the tags of the curves on which its supports hang, in a railing by the places of its rails, in
-// a rail by the positions of its supports.
-class PartSettingsCell : public KeepsakesCell<PartSettingsCell, int, PartSettings> {
-  RUNTIME_CLASS(PartSettingsCell, Cell)
+ private:
+  crs::Map<int, PartSettings> m_settings;
 };
 
 ParamSet collectEnteredValues(const Element& element);
