@@ -298,14 +298,6 @@ TEST(OlderRailings, TerminationsAndBalustersAreDrawnAnew) {
   }});
 }
 
-// Its joins were named by numbers that place nothing any more.
-TEST(OlderRailings, RailsForgetJoinsThatWaitedForTheirCurves) {
-  OlderDocument older;
-  older.with(R"(from railing-on-floor
-    HandRail { m_cells gets WaitingRailJoinsCell { m_joins = [ContinuousRailJoinInfo { m_curve1Idx = 6 }] } })");
-  EXPECT_EQ(older.load()->all<HandRail>().count(), 1);
-}
-
 TEST(OlderRailings, BalusterFamiliesGetBuiltInParameters) {
   OlderDocument older("railings/own-baluster-parameters");
   const std::string own = "param " + std::to_string(older.id("ownHeight").asInteger64());

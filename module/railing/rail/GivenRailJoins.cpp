@@ -55,10 +55,7 @@ crs::Map<int, ContinuousRailPathHis> nameCurves(const ContinuousRail& rail) {
 
 }  // namespace
 
-// Its older records name curves by numbers that place nothing any more.
-RUNTIME_CLASS_IMPL_AS(GivenRailJoinsCell, "WaitingRailJoinsCell", 3, makeADDEntry("m_joinsByOrigin", &Self::m_joins),
-                      RetiredField{"m_joins", [](void*, const StoredValue&, LoadContext&) {}},
-                      RetiredField{"m_givenJoins", [](void*, const StoredValue&, LoadContext&) {}})
+RUNTIME_CLASS_IMPL(GivenRailJoinsCell, 1, makeADDEntry("m_joins", &Self::m_joins))
 
 GivenRailJoins collectGivenJoins(const ContinuousRail& rail) {
   const auto* cell = rail.getCell<GivenRailJoinsCell>();

@@ -19,7 +19,7 @@ bool isClosedRailPath(const BaseRailing& railing, const GCurve& first, const GCu
 Err updateContinuousRailPath(ContinuousRail& rail, RailPathLoops path);
 
 // The curves of a rail are known by the numbers of those in its railing's path: by their places there from version 9
-// on, else by their ids. When they get other numbers the rails go along, with the joins that the user gave them.
+// on, else by their ids. When they get other numbers the rails go along, and dimensions stay at their faces.
 using NewPathNumber = std::function<std::optional<int>(int number)>;  // none: that curve is gone
 void renumberRailPaths(const BaseRailing& railing, const NewPathNumber& findNewNumber);
 void renumberRailPathsForVersion(const BaseRailing& railing, const CurveLoop& pathFromVersion9);

@@ -99,6 +99,13 @@ TEST_F(RailEditingTest, ARoundedCornerStaysWhenTheRailingGetsAHostOrALongerPath)
         if (join.joins(tagOf(i - 1), tagOf(i))) corners += show(curves[i]->getEnd(0));
     return corners;
   };
+  // By its number dimensions know the faces of a piece.
+  const auto pieceAfterFirstCorner = [&] {
+    for (const Owner<GCurve>& curve : rail().getPath())
+      if (show(curve->getEnd(0)) == "(10,0,3)") return static_cast<int>(curve->getId());
+    return -1;
+  };
+  const int piece = pieceAfterFirstCorner();
   ElementId floor, line;
   edit([&] {
     OwnerArr<CurveLoop> outline;
@@ -108,6 +115,7 @@ TEST_F(RailEditingTest, ARoundedCornerStaysWhenTheRailingGetsAHostOrALongerPath)
   for (const ElementId host : {floor, invalidElementId, floor}) {
     edit([&] { railing().setHostId(host); });
     EXPECT_EQ(roundedCorner(), "(10,6,3)");
+    EXPECT_EQ(pieceAfterFirstCorner(), piece);
     for (const bool isLonger : {true, false}) {
       edit([&] {
         railing().getSketch()->startEditing();
@@ -118,6 +126,7 @@ TEST_F(RailEditingTest, ARoundedCornerStaysWhenTheRailingGetsAHostOrALongerPath)
         EXPECT_EQ(railing().getSketch()->finishEditing(), ErrCode::ok);
       });
       EXPECT_EQ(roundedCorner(), "(10,6,3)");
+      EXPECT_EQ(pieceAfterFirstCorner(), piece);
     }
   }
 }
