@@ -48,8 +48,7 @@ class ContinuousRailSystemGeneratedRegenStep : public RailStep {
     return ErrCode::ok;
   }
   Err work(ContinuousRail& rail) override {
-    // The step also runs for a rail that has just come, which keeps the supports that waited for it.
-    if (!rail.getSystemGenerated()) rail.reset();
+    rail.reset();
     return ErrCode::ok;
   }
 };
