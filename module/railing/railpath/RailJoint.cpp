@@ -54,9 +54,9 @@ double RailJoint::findLoss(std::size_t end, const UV& inProfile) const {
 
 std::optional<XYZ> RailJoint::findMitredCorner(const ProfileBounds& profile, std::size_t end) const {
   const End &own = ends[end], &other = ends[1 - end];
-  const XYZ toOther = other.point - own.point;
-  const double sine = vecCross2d(own.tangent, other.tangent);
+  const XYZ across = turn == InHeight && !hasUprightEnd() ? asUnitOrZero(axis()) : zAxis;
+  const double sine = vecDot(vecCross(own.tangent, other.tangent), across);
   if (std::abs(sine) <= almostZero) return {};
-  const double distance = vecCross2d(toOther, other.tangent) / sine;
+  const double distance = vecDot(vecCross(other.point - own.point, other.tangent), across) / sine;
   return std::abs(distance) < profile.size() ? std::optional(own.point + own.tangent * distance) : std::nullopt;
 }

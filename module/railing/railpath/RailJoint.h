@@ -39,10 +39,11 @@ struct RailJoint {
   double findMitreLength(const ProfileBounds& profile) const;
   // What a mitre takes off that one of the two at a point of the profile; below 0 outside the bend.
   double findLoss(std::size_t end, const UV& inProfile) const;
-  // Where the two pass in plan, on the line of that end. The mitres close a gap up to there; none where it is too wide.
+  // Where the two pass, on the line of that end: in plan, or for slopes in one direction in their upright plane. The
+  // mitres close a gap up to there; none where it is too wide.
   std::optional<XYZ> findMitredCorner(const ProfileBounds& profile, std::size_t end = 0) const;
   bool isClosedByMitres(const ProfileBounds& profile) const {
-    return !jumps() && findMitredCorner(profile, 0) && findMitredCorner(profile, 1);
+    return (turn == InHeight || !jumps()) && findMitredCorner(profile, 0) && findMitredCorner(profile, 1);
   }
   // In a rail that has transitions: by a gooseneck or a line.
   bool isClosedByTransition(const ProfileBounds& profile) const {

@@ -316,6 +316,24 @@ TEST_P(RailsOverALanding, RunUnbrokenWithEveryTransitionAndJoin) {
     }
 }
 
+// One mitre there uses up the short piece that is left of the flight, or of the floor.
+TEST(RailsOverLandings, MayBeDrawnInPiecesThatMeetBesideTheLastRiser) {
+  for (const double beyond : {-0.04, -0.03, -0.015, -0.003, 0.015, 0.03, 0.04}) {
+    House house({.height = 3});
+    house.scope->commit();
+    house.edit([&] {
+      useTopRail(house.document, RailSection::Flat);
+      const double riser = house.run(0).getActualNumberOfTreads() * house.stairs().getActualTreadDepth();
+      const CurveLoop path = polyline({{0, 1.4, 0}, {riser + beyond, 1.4, 0}, {riser + 3, 1.4, 0}});
+      BaseRailing::create(&house.document, &path, defaultRailingType(house.document), house.ground)
+          ->setHostId(house.stairsId);
+    });
+    SCOPED_TRACE(beyond);
+    expectUnbroken(*house.document.all<BaseRailing>()[0], RailSection::Flat);
+    EXPECT_FALSE(ADocWarnings::get(&house.document));
+  }
+}
+
 // Before a flight that is wider than the drawn landing it stands by itself.
 TEST(RailsOverLandings, FilletsMayUseUpAnUprightPiece) {
   HouseWithRailings house({.turns = {FlightPlan::Straight}, .height = 4});

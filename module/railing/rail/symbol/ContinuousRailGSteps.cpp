@@ -34,7 +34,7 @@ const ContinuousRail* getRailOfSymbol(const Element* element) {
   return rail ? rail : warnAnd("Cannot get continuous rail", nullptr);
 }
 
-// Other than a level gap that the mitres close.
+// Other than a gap that the mitres close.
 bool hasBreak(const ContinuousRail& rail, const OwnerArr<CurveLoop>& path) {
   const ProfileBounds profile = ProfileBounds::of(rail.getProfileLoop().get());
   for (int i = 1; i < path.count(); ++i)
