@@ -172,10 +172,11 @@ void keepSupportsOfLegs(StairsRun& run, const TagsOfLegs& before) {
 // A line that is drawn in several pieces has on each what the user made of the whole.
 void keepSupportsOfLines(StairsRunAndLanding& part, const OwnerArr<CurveLoop>& before) {
   const auto findInPlaceOf = [&](const GCurve& curve) {
+    const XYZ middle = atHeight(curve.evaluate(0.5, true), 0);
     for (const Owner<CurveLoop>& path : before)
       for (const Owner<GCurve>& old : path->getCurveArray())
-        if (projectCurveOnToPlane(*old, Plane())->closestPoint(atHeight(curve.evaluate(0.5, true), 0), false).distance <
-            drawingTolerance)
+        if (const Owner<GCurve> inPlan = projectCurveOnToPlane(*old, Plane());
+            inPlan && inPlan->closestPoint(middle, false).distance < drawingTolerance)
           return static_cast<int>(old->getId());
     return -1;
   };
