@@ -23,12 +23,13 @@ ParameterValue chooseOtherValue(const ParamDef& definition, const ParameterValue
   return DoubleParameterValue(std::abs(now) < 1e-6 ? 0.1 : now * 1.1);
 }
 
-// Limits of a type count only when something else changes next.
+// Limits of a type count only when something else changes next. The number of risers has its own change.
 Arr<ElementId> findValues(const Element& element) {
   Arr<ElementId> ids = element.listAllParams();
   std::erase_if(ids, [&](ElementId id) {
-    for (const std::int64_t limit : {StairsParameter::maxRiserHeight, StairsParameter::minTreadDepth,
-                                     StairsParameter::minRunWidth, StairsParameter::useCalculator})
+    for (const std::int64_t limit :
+         {StairsParameter::maxRiserHeight, StairsParameter::minTreadDepth, StairsParameter::minRunWidth,
+          StairsParameter::useCalculator, StairsParameter::desiredNumberOfRisers})
       if (id == ElementId(limit)) return true;
     const ParamDef* definition = ParamTable::get().find(id);
     if (!definition || definition->isReadOnly() || !element.isParameterModifiable(id)) return true;

@@ -38,9 +38,12 @@ MaybeChange changeTreadDepth(const Situation& situation) {
   return add(theStairs(situation), &StairsElement::getActualTreadDepth, &StairsElement::setActualTreadDepth, 0.1);
 }
 
+// What a storey of a tower keeps of it is the riser height, which the old count does not set back at another height.
 MaybeChange changeRiserCount(const Situation& situation) {
-  return add(theStairs(situation), &StairsElement::getDesiredNumberOfRisers, &StairsElement::setDesiredNumberOfRisers,
-             1);
+  const auto* stairs = theStairs(situation);
+  const MaybeChange change =
+      add(stairs, &StairsElement::getDesiredNumberOfRisers, &StairsElement::setDesiredNumberOfRisers, 1);
+  return stairs && stairs->getMultistoryStairsId().isValid() ? onlyUndone(change) : change;
 }
 
 // Between the last flight and the one before it, where the two turn back beside each other.

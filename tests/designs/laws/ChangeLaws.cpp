@@ -3,6 +3,7 @@
 #include "designs/building/Building.h"
 #include "designs/changes/EditedCopy.h"
 #include "fixtures/Settings.h"
+#include "railing/rail/ContinuousRail.h"
 
 namespace {
 
@@ -29,7 +30,7 @@ class Pairs {
     std::vector<Change> changes;
     const auto prepare = [&](const ChangeKind* kind) {
       std::optional<Change> change = m_copy->prepare(*kind, m_design.numRisers);
-      if (!change) throw RefusedDesign("nothing to change");
+      if (!change || (kinds.size() > 1 && !change->takeBack)) throw RefusedDesign("nothing to set back");
       changes.push_back(std::move(*change));
     };
     const auto takeBack = [&](std::size_t i) {
@@ -111,6 +112,8 @@ class WorkingDay {
     if (!change) return;
     const std::size_t numEntries = m_copy.numEntries();
     const Appearance before = m_copy.look();
+    const auto countRails = [&] { return m_copy.getDocument().all<ContinuousRail>().count(); };
+    const auto numRails = countRails();
     const auto make = [&] { m_copy.carryOut(kind, change->make); };
     const auto undo = [&] {
       m_copy.undoTo(numEntries);
@@ -124,7 +127,8 @@ class WorkingDay {
       return note("refused", kind);
     }
     note("made", kind);
-    if (!change->takeBack) return undo();
+    // With a rail goes what was drawn on it.
+    if (!change->takeBack || (countRails() < numRails && !m_open.empty())) return undo();
     if (planned.isUndoneOnce) {
       undo();
       if (!m_faults.empty()) return;
