@@ -35,13 +35,13 @@ const Law laws[] = {
        const int choice = design.numRisers % 8;
        return findPlanFaultsAtMark(document, (45 + choice / 2 * 15) * pi / 180, choice % 2 == 0);
      }},
-    {"place", findLopsidedness},
-    {"drawn", findTracesOfRounding},
-    {"way", findTracesOfTheWay},
-    {"back", findTracesOfChanges},
-    {"day", findTracesOfWorkingDay},
-    {"midway", findFaultsMidway},
-    {"widths", findFaultsInOtherWidths},
+    {"place", findLopsidedness},          // the same elsewhere, and as its mirror image
+    {"drawn", findTracesOfRounding},      // the same when its points are rounded
+    {"stored", findTracesOfStoring},      // the same when it is saved and loaded
+    {"back", findTracesOfChanges},        // the same when something is changed and changed back
+    {"day", findTracesOfWorkingDay},      // the same after a working day of such changes
+    {"midway", findFaultsMidway},         // whole, with railings and plans, amid changes
+    {"widths", findFaultsInOtherWidths},  // whole, with railings and plans, when it is wider
 };
 constexpr const char* made = "made";  // the law that comes before all others
 

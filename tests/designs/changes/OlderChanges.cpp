@@ -7,6 +7,8 @@
 #include "layout/RunBoundaryInfo.h"
 #include "legacy/stairs/StairsAttributes.h"
 
+// Older stairs and ramps, which are one sketch.
+
 namespace {
 
 const Stairs_Legacy* theOlderStairs(const ADocument& document, bool mayBeRamp = false) {

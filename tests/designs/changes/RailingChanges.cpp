@@ -12,6 +12,8 @@
 #include "railing/type/PostPattern.h"
 #include "stairs/element/StairsElement.h"
 
+// Railings, and the lines along which they are drawn.
+
 // A stairs that is pinned to another one loses its own.
 const BaseRailing* someRailing(const Situation& situation) {
   Arr<BaseRailing*> all = situation.document.all<BaseRailing>();

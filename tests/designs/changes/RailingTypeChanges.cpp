@@ -9,6 +9,8 @@
 #include "railing/type/NonContinuousRailStructure.h"
 #include "railing/type/PostPattern.h"
 
+// What the type of a railing says of its rails, posts and balusters.
+
 namespace {
 
 const BaseRailingAttr* someRailingType(const Situation& situation) {

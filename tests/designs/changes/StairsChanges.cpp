@@ -14,6 +14,8 @@
 #include "stairs/run/StairsCommonRunCell.h"
 #include "stairs/run/StairsRun.h"
 
+// Sizes, types and places of the stairs, and of its first and last parts.
+
 namespace {
 
 template <class T>

@@ -5,6 +5,8 @@
 #include "stairs/element/StairsElement.h"
 #include "stairs/multistory/MultistoryStairs.h"
 
+// Levels, and a stairs that is repeated on them.
+
 namespace {
 
 MaybeChange raise(const Level* level, double way) {

@@ -93,7 +93,7 @@ std::string findTracesOfRounding(const Design& design, const ADocument& document
   return faults;
 }
 
-std::string findTracesOfTheWay(const Design& design, const ADocument& document) {
+std::string findTracesOfStoring(const Design& design, const ADocument& document) {
   const Trf place = design.place.trf();
   return tell("loaded", Portrait(document, place).findDifferences({*ADocument::fromBytes(document.toBytes()), place}));
 }

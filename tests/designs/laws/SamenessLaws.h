@@ -14,5 +14,5 @@ std::string findLopsidedness(const Design& design, const ADocument& document);
 // that can explain.
 std::string findTracesOfRounding(const Design& design, const ADocument& document);
 
-// The way there does not matter: it is the same when it is saved and loaded.
-std::string findTracesOfTheWay(const Design& design, const ADocument& document);
+// It is the same when it is saved and loaded.
+std::string findTracesOfStoring(const Design& design, const ADocument& document);
