@@ -139,40 +139,34 @@ ChangedHists turnNamesOfWinder(const StairsRun& run, const GeomGenerator& genera
   return changes;
 }
 
-using TagsOfLegs = std::vector<std::vector<int>>;  // the leg's own curve first
-
-// Of a winder. A fillet goes with the leg before it.
-TagsOfLegs findTagsOfLegs(const OwnerArr<CurveLoop>& paths) {
-  TagsOfLegs legs;
+template <class Work>
+void forEachTag(const OwnerArr<CurveLoop>& paths, const Work& work) {
   for (const Owner<CurveLoop>& path : paths)
-    for (const Leg& leg : findLegs(*path)) {
-      const bool isFillet = leg.first > 0 && !as<GLine>(path->getCurve(leg.first));
-      if (!isFillet) legs.push_back({static_cast<int>(path->getCurve(leg.own)->getId())});
-      for (int i = leg.first; i <= leg.last; ++i)
-        if (isFillet || i != leg.own) legs.back().push_back(static_cast<int>(path->getCurve(i)->getId()));
-    }
-  return legs;
+    for (const Owner<GCurve>& curve : path->getCurveArray()) work(static_cast<int>(curve->getId()));
 }
 
-// A leg gets more curves where steps begin to wind or its corner is rounded, and fewer where they cease to. The user
-// takes it for one: a curve that comes has what he made of the leg's own one, unless he had made something else of it.
-void keepSupportsOfLegs(StairsRun& run, const TagsOfLegs& before) {
-  const auto isThere = [&](int tag) { return run.getSupportPathCurveFromTag(tag) != nullptr; };
+// A leg of a winder gets more curves where steps begin to wind or its corner is rounded, and fewer where they cease to.
+// The user takes it for one, with the fillet behind it: a curve that comes has what he made of the leg's own one,
+// unless he had made something else of it.
+void keepSupportsOfLegs(StairsRun& run, const OwnerArr<CurveLoop>& before, const GeomGenerator& generator) {
+  const auto findOwn = [&](int tag) {
+    CurveHist name;
+    generator.getCurveHistForId(tag, name);
+    return generator.getCurveId({name.type, name.first, name.second - name.second % 2, 0, 0});
+  };
   const auto isKnown = [&](int tag) { return run.getSupportExistenceStatusMap().contains(tag); };
-  for (const std::vector<int>& leg : before)
-    if (const auto own = std::ranges::find_if(leg, isThere); own != leg.end())
-      for (const int tag : leg)
-        if (!isThere(tag) && run.areSupportsAlike(tag, *own)) run.forgetSupport(tag);
-  for (const std::vector<int>& leg : findTagsOfLegs(run.getAllSupportPathCurveLoops()))
-    if (const auto own = std::ranges::find_if(leg, isKnown); own != leg.end())
-      for (const int tag : leg)
-        if (!isKnown(tag)) run.makeSupportLike(tag, *own);
+  forEachTag(before, [&](int tag) {
+    if (!run.getSupportPathCurveFromTag(tag) && run.areSupportsAlike(tag, findOwn(tag))) run.forgetSupport(tag);
+  });
+  forEachTag(run.getAllSupportPathCurveLoops(), [&](int tag) {
+    if (const int own = findOwn(tag); !isKnown(tag) && isKnown(own)) run.makeSupportLike(tag, own);
+  });
 }
 
 // A line that is drawn in several pieces has on each what the user made of the whole.
 void keepSupportsOfLines(StairsRunAndLanding& part, const OwnerArr<CurveLoop>& before) {
-  const auto findInPlaceOf = [&](const GCurve& curve) {
-    const XYZ middle = atHeight(curve.evaluate(0.5, true), 0);
+  const auto findInPlaceOf = [&](int tag) {
+    const XYZ middle = atHeight(part.getSupportPathCurveFromTag(tag)->evaluate(0.5, true), 0);
     for (const Owner<CurveLoop>& path : before)
       for (const Owner<GCurve>& old : path->getCurveArray())
         if (const Owner<GCurve> inPlan = projectCurveOnToPlane(*old, Plane());
@@ -180,10 +174,10 @@ void keepSupportsOfLines(StairsRunAndLanding& part, const OwnerArr<CurveLoop>& b
           return static_cast<int>(old->getId());
     return -1;
   };
-  for (const Owner<CurveLoop>& path : part.getAllSupportPathCurveLoops())
-    for (const Owner<GCurve>& curve : path->getCurveArray())
-      if (const int tag = static_cast<int>(curve->getId()); !part.getSupportExistenceStatusMap().contains(tag))
-        if (const int old = findInPlaceOf(*curve); old >= 0) part.makeSupportLike(tag, old);
+  forEachTag(part.getAllSupportPathCurveLoops(), [&](int tag) {
+    if (!part.getSupportExistenceStatusMap().contains(tag))
+      if (const int old = findInPlaceOf(tag); old >= 0) part.makeSupportLike(tag, old);
+  });
 }
 
 const char* generateSidePaths(StairsRun& run, GeomGenerator& generator) {
@@ -208,13 +202,12 @@ const char* generateSidePaths(StairsRun& run, GeomGenerator& generator) {
     run.acquireOneSupportPathCurveLoop(path.relinquish());
   }
   if (run.isWinderRun()) {
-    keepSupportsOfLegs(run, findTagsOfLegs(before));
+    keepSupportsOfLegs(run, before, generator);
   } else {
     keepSupportsOfLines(run, before);
-    for (const Owner<CurveLoop>& path : before)
-      for (const Owner<GCurve>& curve : path->getCurveArray())
-        if (const int tag = static_cast<int>(curve->getId()); !run.getSupportPathCurveFromTag(tag))
-          run.forgetSupport(tag);
+    forEachTag(before, [&](int tag) {
+      if (!run.getSupportPathCurveFromTag(tag)) run.forgetSupport(tag);
+    });
   }
   run.updateSupportExistenceStatusMap();
   return nullptr;
