@@ -85,6 +85,7 @@ class LandingCurves {
   bool createOrCalcSimpleLanding();
   bool createOrCalcLShapeLanding();
   bool createOrCalcUShapeLanding(Owner<GLine>* correctedInnerMiddleLine);
+  bool createUShapeLanding(Owner<GLine>* correctedInnerMiddleLine);  // between the middle lines that it has
   bool createOrCalcArcLanding();
   // One line for each place between the corners, without those that are shorter.
   void makeSide(std::size_t side, const std::vector<XYZ>& corners, const std::vector<EdgePlace>& places,
@@ -95,6 +96,7 @@ class LandingCurves {
   bool computeLandingBoundary(const LandingCurvesCreationParams& params);
   bool doesBoundaryIntersectWithCenterLine(const GCurve& centerLine) const;
   bool doesBoundaryOverlapWithRunBoundary(const OwnerArr<GCurve>& runBoundary) const;
+  bool hasSharpCorner() const;
 
   LandingType m_type = LandingType::Simple;
   SmallestOfLanding m_smallest;

@@ -77,6 +77,12 @@ std::vector<Expected> landings() {
        "(-2,0,0)-(-2,4,0)-(3.0333,4,0)-(4.9,2.6,0)",
        "(2,0,0)-(2.5,-0.6,0)",
        "(0,0,0)-(0,2,0)-(2.7667,1.7,0)-(3.7,1,0)"});
+  cases.push_back({{"around a sharp corner, for the next run is narrower", arriving(),
+                    straightRun({2.75, 1.7, 0}, {11.45, -0.63, 0}, 3)},
+                   LandingType::LShape,
+                   "(-2,0,0)-(-2,4.525,0)-(3.138,3.1489,0)",
+                   "(2,0,0)-(2,0.348,0)-(2.362,0.2511,0)",
+                   "(0,0,0)-(0,2.4365,0)-(2.75,1.7,0)"});
   cases.push_back({{"on one circle", curvedRun(10, -60, 0, 4), curvedRun(10, 90, 150, 4)},
                    LandingType::Arc,
                    "(8,0,0)~(0,8,0)",
@@ -266,6 +272,8 @@ TEST(LandingCurves, Refused) {
       {"they do, askew", arriving(), straightRun({3.7, 0.1, 0}, {4.5, -9, 0}, 4)},
       {"they do, and end a hair apart", arriving(), straightRun({3.7, 0.001, 0}, {3.7, -9, 0}, 4)},
       {"they do, a hair askew", arriving(), straightRun({-3.7, -0.0001, 0}, {-3.6999, -9, 0}, 4)},
+      {"they cross, and its corner would lie far off", arriving(), straightRun({-2.8, 2, 0}, {6.2, 1.2, 0}, 4)},
+      {"a corner of less than 60 degrees", arriving(), straightRun({3.06, 1.43, 0}, {10.43, -3.74, 0}, 3)},
       {"the inner edge has no radius", curvedRun(2, -60, 0, 4), curvedRun(2, 90, 150, 4)},
       {"no way left on the circle", curvedRun(10, -60, 0, 4), curvedRun(10, 0, 60, 4)},
       {"the outer line lies behind the inner one",
@@ -332,6 +340,13 @@ TEST(LandingCurves, MiddleLinesOfAUShape) {
   ASSERT_TRUE(closed);
   EXPECT_EQ(show(closed->getLeftBoundaryCurves()), "(-2,0,0)-(-2,5,0)-(6,9,0)-(6,0,0)");
   EXPECT_EQ(show(closed->getRightBoundaryCurves()), "");
+
+  // They stay where none could be laid out.
+  LandingCase narrower{"", arriving(), straightRun({2.75, 1.7, 0}, {11.45, -0.63, 0}, 3)};
+  ASSERT_EQ(narrower.landing()->getLandingType(), LandingType::LShape);
+  narrower.innerLine = makeOwner<GLine>(XYZ(0, 0.5, 0), XYZ(1, 0.5, 0));
+  narrower.outerLine = makeOwner<GLine>(XYZ(0, 3.5, 0), XYZ(1, 3.5, 0));
+  EXPECT_EQ(show(narrower.landing()->getLeftBoundaryCurves()), "(-2,0,0)-(-2,3.5,0)-(1.8272,3.5,0)-(3.138,3.1489,0)");
 }
 
 // Its side then meets the middle lines much farther ahead, the outer one even beyond the other run.
