@@ -38,9 +38,10 @@ const CurveLoop* loopOfPart(const Owner<CurveLoopPair>& part, Owner<CurveLoop> C
 class CutLinePlacer {
  public:
   CutLinePlacer(const GLine& nosing, const RunSides& sides, const CutLineLook& look)
-      : m_sides(sides), m_look(look), m_height(nosing.getEnd(0).z), m_plain(nosing) {
-    if (isCutLineDirectionReversed(loopOfLine(m_plain))) m_plain.flip();
-  }
+      : m_sides(sides),
+        m_look(look),
+        m_height(nosing.getEnd(0).z),
+        m_plain(isCutLineDirectionReversed(loopOfLine(nosing)) ? GLine(nosing.getEnd(1), nosing.getEnd(0)) : nosing) {}
 
   PlacedCutLines buildCutLines() {
     if (m_look.shape && findRoom()) {

@@ -115,6 +115,20 @@ TEST_F(CutLinePlacement, EndsNearTheCornerThatTheNosingPassesHoweverItIsTurned) 
     }
 }
 
+// A riser may be drawn either way.
+TEST_F(CutLinePlacement, AreTheSameWhicheverWayTheNosingRuns) {
+  const CurveLoopPair inner = bent(0, 0), outer = bent(4, 4);
+  for (const double ahead : {0.3, 0.6, 1., 1.5, 2., 3.})
+    for (const double turn : {-pi / 4, pi / 7, pi / 4}) {
+      const XYZ atPost(0, 0, 0), atWall(4, ahead, 0);
+      const CutLineLook look{&straight, 0.2, turn, 0.4};
+      const auto lines = placeCutLines(polyline({atPost, atWall}), 1.5, {inner, outer}, look),
+                 others = placeCutLines(polyline({atWall, atPost}), 1.5, {inner, outer}, look);
+      EXPECT_EQ(show(lines.primary), show(others.primary)) << ahead << " " << turn;
+      EXPECT_EQ(show(lines.secondary), show(others.secondary)) << ahead << " " << turn;
+    }
+}
+
 // The sides are arcs that flare towards the foot and end behind its nosing, as those of wide stringers do.
 TEST_F(CutLinePlacement, MovesBetweenSidesThatEndBehindTheNosing) {
   const auto flaring = [](double hand) {
