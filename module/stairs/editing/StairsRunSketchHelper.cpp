@@ -64,6 +64,11 @@ class StairsRunSketchHelper : public StairsRunAndLandingSketchHelper {
         const auto goesOnAt = [&](const CurveElem* other) { return other != line && endsAt(*other, point); };
         if (std::ranges::any_of(path, goesOnAt) || !isLoose(line, end)) continue;
         const auto joins = [&](CurveElem* riser) {
+          const CurveNearest rest = riser->getGeomCurve()->closestPoint(point, false);
+          if (rest.distance > drawingTolerance) return false;
+          Owner<GCurve> curve = line->getGeomCurve()->copy();
+          bendEnd(*curve, end, rest.point);
+          line->getCurveDriverForWrite()->setCurve(std::move(curve));
           return std::ranges::any_of(std::array{0, 1, EndInfo::inside},
                                      [&](int place) { return line->attachToElem(end, *riser, place) == ErrCode::ok; });
         };

@@ -220,22 +220,29 @@ TEST_F(SketchedRunTest, TheOtherLinesFollowOneThatIsMovedInItsSketch) {
   }
 }
 
+// Wherever it may be drawn beside them.
 TEST_F(SketchedRunTest, ItsPathStaysOnTheOuterRisersThatAreMoved) {
-  const StairsRun& run = addSketched(withLanding());
-  for (const double inwards : {0.1, -0.1})
-    for (const int riser : {6, 11}) {
-      edit([&] {
-        Sketch& sketch = *document.get<Sketch>(run.getSketchId());
-        sketch.startEditing();
-        const Trf move{.origin = {riser == 6 ? inwards : -inwards, 0, 0}};
-        EXPECT_EQ(transformElements(document, {sketch.getAllElements()[riser]}, move), ErrCode::ok);
-        EXPECT_EQ(sketch.finishEditing(), ErrCode::ok);
-      });
-      const auto ends = riserEndsOf(run);
-      EXPECT_EQ(show(run.getStairsPath().get()),
-                show(polyline({(ends.front()[0] + ends.front()[1]) / 2, (ends.back()[0] + ends.back()[1]) / 2})));
-    }
-  EXPECT_EQ(show(run.getStairsPath().get()), "(0,0,0)-(6,0,0)");
+  for (const double aside : {0., 0.001, 0.0035, 0.005, -0.0035}) {
+    SCOPED_TRACE(aside);
+    RunSketch sketch = withLanding();
+    sketch.path = polyline({{aside, 0, 0}, {6 + aside, 0, 0}});
+    const StairsRun& run = addSketched(sketch);
+    for (const double inwards : {0.1, -0.1})
+      for (const int riser : {6, 11}) {
+        edit([&] {
+          Sketch& lines = *document.get<Sketch>(run.getSketchId());
+          lines.startEditing();
+          const Trf move{.origin = {riser == 6 ? inwards : -inwards, 0, 0}};
+          EXPECT_EQ(transformElements(document, {lines.getAllElements()[riser]}, move), ErrCode::ok);
+          EXPECT_EQ(lines.finishEditing(), ErrCode::ok);
+        });
+        const auto ends = riserEndsOf(run);
+        EXPECT_EQ(show(run.getStairsPath().get()),
+                  show(polyline({(ends.front()[0] + ends.front()[1]) / 2, (ends.back()[0] + ends.back()[1]) / 2})));
+      }
+    EXPECT_EQ(show(run.getStairsPath().get()), "(0,0,0)-(6,0,0)");
+    edit([&] { document.deleteElementAndChildren(run.getId()); });
+  }
 }
 
 TEST_F(SketchedRunTest, WhatIsJoinedAboveFollowsTheRisersThatAreDrawn) {
