@@ -18,9 +18,23 @@ double longerLengthOf(const GCurve& a, const GCurve& b) {
 
 XYZ inPlan(const XYZ& vector) { return atHeight(vector, 0); }
 
+// A short arc tells its circle far less exactly than its points. So these have to lie on one circle, which leads
+// through the two that lie farthest apart and the one that is farthest from both.
 bool areOnOneCircle(const GCurve& a, const GCurve& b, double tolerance = drawingTolerance) {
-  const auto *arcA = as<GArc>(&a), *arcB = as<GArc>(&b);
-  return arcA && arcB && arcsAreCoincidentUnbounded(*arcA, *arcB, tolerance);
+  if (!as<GArc>(&a) || !as<GArc>(&b)) return false;
+  std::vector<XYZ> points;
+  for (const GCurve* arc : {&a, &b})
+    for (const double at : {0., 1. / 3, 2. / 3, 1.}) points.push_back(arc->evaluate(at, true));
+  XYZ first = points[0], last = first;
+  for (const XYZ& p : points)
+    for (const XYZ& q : points)
+      if (vecDistSqr(p, q) > vecDistSqr(first, last)) first = p, last = q;
+  const XYZ between = std::ranges::max(
+      points, {}, [&](const XYZ& point) { return std::min(vecDistSqr(point, first), vecDistSqr(point, last)); });
+  const auto circle = GArc::create3PntArc(first, between, last);
+  return circle && std::ranges::all_of(points, [&](const XYZ& point) {
+           return circle->closestPoint(point, true).distance <= tolerance;
+         });
 }
 
 // Where the other line runs along this one; ends that nearly coincide are one.

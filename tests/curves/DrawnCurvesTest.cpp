@@ -79,6 +79,30 @@ TEST(DrawnCurves, MeetOnlyInTrueCorners) {
   EXPECT_FALSE(findDrawnCorner(*arc, *levelArc({0.0001, 0, 0}, 5.0001, 1, 2), arc->getEnd(1)));
 }
 
+// In whole millimetres the centres of short arcs lie decimetres apart.
+TEST(DrawnCurves, LieOnOneCircleByTheirPoints) {
+  const auto draw = [](double radius, double from, double to) {
+    const auto at = [&](double angle) {
+      const XYZ point = XYZ(std::cos(angle), std::sin(angle), 0) * radius;
+      return XYZ(std::round(point.x), std::round(point.y), 0) / 304.8;
+    };
+    return GArc::create3PntArc(at(from), at((from + to) / 2), at(to));
+  };
+  for (const double radius : {600., 2350., 6000.})
+    for (const double start : {0.1, 1., 2.3, 4., 5.5})
+      for (const double turn : {std::sqrt(40 / radius), 1., 3.}) {
+        SCOPED_TRACE(std::to_string(radius) + " " + std::to_string(start) + " " + std::to_string(turn));
+        const Owner<GArc> arc = draw(radius, start, start + turn);
+        Owner<GArc> next = draw(radius, start + turn, start + 1.5 * turn);
+        EXPECT_TRUE(lieOnOneDrawnCarrier(*arc, *next));
+        EXPECT_FALSE(findDrawnCorner(*arc, *next, arc->getEnd(1)));
+        EXPECT_FALSE(lieOnOneDrawnCarrier(*arc, *draw(radius + 10, start, start + turn)));
+        EXPECT_FALSE(lieOnOneDrawnCarrier(*arc, *draw(radius * 0.8, start + turn, start + 2 * turn)));
+        next->move({0, 0, 0.1});
+        EXPECT_FALSE(lieOnOneDrawnCarrier(*arc, *next));
+      }
+}
+
 TEST(DrawnCurves, MeetWhereOneEndsAHairFromTheOther) {
   const GLine wall({0, 0, 0}, {9, 0, 0});
   const struct {
