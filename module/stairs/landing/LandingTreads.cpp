@@ -15,7 +15,6 @@
 #include "stairs/landing/LandingRiserRecognition.h"
 #include "stairs/landing/StairsAutomaticLandingCell.h"
 #include "stairs/landing/StairsLanding.h"
-#include "stairs/landing/StairsLandingGeomSteps.h"
 #include "stairs/run/StairsRun.h"
 
 using RunEnd = StairsComponentLogicJoinEndType;
@@ -54,17 +53,13 @@ struct EdgePiece {
   CurveHist keyWhileGone() const { return {key.type, key.first, -2 - place}; }
 };
 
-// In the order of their numbers, to which a mirrored boundary runs counter. Those that wait already keep their places.
+// In the order of their numbers, to which a mirrored boundary runs counter.
 std::vector<EdgePiece> findPieces(const LandingEdges& edges, const std::function<CurveHist(int tag)>& keyOf) {
   std::vector<EdgePiece> pieces;
-  std::vector<CurveHist> waiting;
   for (int i = 0; i < edges.numCurves(); ++i) {
     const LandingRiser* riser = edges.riserAt(i);
     const CurveHist key = keyOf(edges.tagAt(i));
-    if (key.second >= 0)
-      pieces.push_back({key, riser ? riser->run : invalidElementId});
-    else
-      waiting.push_back(key);
+    if (key.second >= 0) pieces.push_back({key, riser ? riser->run : invalidElementId});
   }
   std::ranges::sort(pieces, {}, [](const EdgePiece& piece) { return std::pair(piece.key.first, piece.key.second); });
   for (std::size_t i = 0; i < pieces.size(); ++i) {
@@ -76,7 +71,7 @@ std::vector<EdgePiece> findPieces(const LandingEdges& edges, const std::function
       if (!isRiser) piece.before = last.riser;
       if (!last.riser.isValid()) last.behind = piece.riser;
     }
-    while (piece.place % 2 != isRiser || std::ranges::count(waiting, piece.keyWhileGone())) ++piece.place;
+    if (piece.place % 2 != isRiser) ++piece.place;
   }
   return pieces;
 }
@@ -123,24 +118,6 @@ void keepIdsOfRedrawnLines(const std::vector<RedrawnCurve>& before, const std::v
 }
 }  // namespace
 
-static CurveHist findKey(const GeomGenerator& generator, int tag) {
-  CurveHist key;
-  generator.getCurveHistForIdAndType(tag, CurveHistType::splitLandingEdge, key);
-  return key;
-}
-
-// Without the riser nobody could tell any more which piece lay on which side of it.
-void StairsLanding::leavePiecesBeside(const ElementIdPredicate& isDeleted) {
-  auto* step = getGeomStepsForWrite().find<StairsLandingRiserRecognitionGStep>();
-  if (!step) return;
-  std::vector<std::pair<CurveHist, CurveHist>> changes;
-  for (const EdgePiece& piece : findPieces(getEdges(), std::bind_front(findKey, std::cref(*step))))
-    if (std::ranges::any_of(std::array{piece.riser, piece.before, piece.behind},
-                            [&](ElementId run) { return run.isValid() && isDeleted(run); }))
-      changes.emplace_back(piece.key, piece.keyWhileGone());
-  step->replaceCurveHists(changes);
-}
-
 Err StairsLanding::recognizeRiser(GeomGenerator* pGen) {
   checks(FUNCTION_ID).notNull(pGen, "pGen");
   if (auto* cell = getAutomaticLandingCellForWrite()) cell->nameNumberedCurves();
@@ -164,7 +141,11 @@ Err StairsLanding::recognizeRiser(GeomGenerator* pGen) {
   Arr<LandingRiser> risers;
   for (const auto& [run, range] : split.risers)
     risers.append({run, BoundaryRange::fromTo(range.first, range.second, split.boundary->numCurves())});
-  const auto storedKeyOf = std::bind_front(findKey, std::cref(*pGen));
+  const auto storedKeyOf = [&](int tag) {
+    CurveHist key;
+    pGen->getCurveHistForIdAndType(tag, CurveHistType::splitLandingEdge, key);
+    return key;
+  };
   const auto newKeyOf = [&](int tag) { return keys[static_cast<std::size_t>(tag)]; };
   if (!getIsAutomatic())
     keepIdsOfRedrawnLines(findSketchedEdges(m_oSplitBdryCurve.get(), storedKeyOf),

@@ -214,10 +214,7 @@ void StairsLanding::updateForDeletion(UpdateForDeletionArgs* args, const Element
                                       ADocument* document) {
   if (shouldConvertAutoToSketch(isDeleted)) getAutomaticLandingCellForWrite()->setBeingCovertedToSketchedLanding(true);
   const auto isGone = [&](const auto& riser) { return isDeleted(riser.first); };
-  if (std::ranges::any_of(m_landingRisersMap, isGone)) {
-    leavePiecesBeside(isDeleted);
-    std::erase_if(getLandingRisersMapFW(), isGone);
-  }
+  if (std::ranges::any_of(m_landingRisersMap, isGone)) std::erase_if(getLandingRisersMapFW(), isGone);
   if (const StairsSketchedLandingCell* cell = getSketchedLandingCell())
     for (const StringerCurveOverrides& stringer : Arr<StringerCurveOverrides>(cell->getStringerCurveOverrides()))
       if (isDeleted(stringer.m_curveElemId))

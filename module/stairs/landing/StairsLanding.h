@@ -267,7 +267,6 @@ class StairsLanding : public StairsRunAndLanding {
   void setSketchedLandingBoundaryAndPath_(ADocument* document, const CurveLoop* boundaryCurveLoop,
                                           const CurveLoop* pathCurveLoop);
 
-  void leavePiecesBeside(const ElementIdPredicate& isDeleted);  // the risers of runs (LandingTreads.cpp)
   void addGeomSteps();
   void offerStepsOfRuns(bool isPlace, RegenStepRepository& repository) const;
   int getTagAtRun(ElementId run, int side, int* end,

@@ -220,6 +220,7 @@ TEST_F(LandingTest, EachPieceBesideItsFlightsIsTheSameWhateverTheirWidths) {
 
   for (const bool isUpper : {false, true, false}) {
     SCOPED_TRACE(isUpper ? "the upper flight is drawn again" : "the lower flight is drawn again");
+    std::erase_if(ids, [&](const auto& piece) { return isUpper ? piece.first >= 2 : piece.first <= 2; });
     edit([&] { document.deleteElementAndChildren(flights[isUpper]->getId()); });
     flights[isUpper] = isUpper ? &addRun({5, 4, 3}, {0, 4, 3}) : &addRun({0, 0, 0}, {5, 0, 0});
     edit([&] { flights[isUpper]->setActualRunWidth(2.8); });
