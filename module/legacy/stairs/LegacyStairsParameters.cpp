@@ -1,5 +1,6 @@
 // Parameters, styles and materials of an older stairs.
 #include "TolvaneDB/ADocument.h"
+#include "TolvaneDB/Command.h"
 #include "TolvaneDB/FailureMessage.h"
 #include "TolvaneDB/HeightHelper.h"
 #include "TolvaneDB/ParamTable.h"
@@ -96,6 +97,7 @@ Owner<ParameterValue> Stairs_Legacy::getParameterValueImpl(ElementId id) const {
 }
 
 Err Stairs_Legacy::setParameterValueImpl(ElementId id, const ParameterValue& value) {
+  const GivenValue together(*this);  // a new width or depth moves lines from where earlier changes put them
   // The regeneration goes back to the sketched number of risers, also when the new height suits the old riser height.
   const auto followHeight = [this, before = getHeight()](double wantedRiserHeight) {
     if (isARamp()) return;

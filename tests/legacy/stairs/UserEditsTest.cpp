@@ -395,9 +395,11 @@ TEST(ChangesInOneTransaction, TakeEffectOneAfterTheOther) {
   const std::pair<Change, Change> cases[] = {{enter(StairsParameter::actualTreadDepth, 1.2), flip},
                                              {enter(StairsParameter::topLevelOffset, 0.2), allowHigherRisers},
                                              {raiseTop, drawAgain},
-                                             {flip, takeDeeperType}};
+                                             {flip, takeDeeperType},
+                                             {flip, enter(LegacyStairsParameter::width, 2.5)},
+                                             {flip, enter(StairsParameter::actualTreadDepth, 1.2)}};
   for (const auto& [first, second] : cases) {
-    std::set<std::pair<long, long>> seen;
+    std::set<std::array<long, 3>> seen;
     for (const bool isTogether : {false, true}) {
       Site site;
       defaultRailingType(site.document);
@@ -409,7 +411,9 @@ TEST(ChangesInOneTransaction, TakeEffectOneAfterTheOther) {
       site.regenerate();
       EXPECT_TRUE(std::ranges::none_of(debugWarnings(), [](const DebugWarning& each) { return each.severity >= 8; }));
       const double start = site.riser(0).getGeomCurve()->getEnd(0).x, height = site.stairs().getRiserHeight();
-      seen.emplace(std::lround(start * 1e6), std::lround(height * 1e6));
+      double volume = 0;
+      site.symbol().getGeometry()->computeVolume(volume);
+      seen.insert({std::lround(start * 1e6), std::lround(height * 1e6), std::lround(volume * 1e4)});
     }
     EXPECT_EQ(seen.size(), 1);
   }
