@@ -21,8 +21,8 @@ class RunBoundaryInfo {
   // Centre line of the landing that follows the run.
   Arr<ElementId> m_landingCenterLineIds;
   Arr<CopyingOwner<GCurve>> m_landingCenterLine;
-  // The sizes of the stairs that its lines follow, and start, middle and end of those beside the run line.
-  double m_treadDepth = 0, m_width = 0;
+  double m_treadDepth = 0;  // of the stairs, which the run line follows
+  // Start, middle and end of each line that follows the run line.
   crs::Map<ElementId, Arr<PlaceBesideRun>> m_linesBeside;
 };
 

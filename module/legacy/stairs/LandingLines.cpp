@@ -74,7 +74,7 @@ void leaveJointsThatCameApart(const Arr<CurveElem*>& lines, const std::vector<Ar
 // Lines of other landings may end in the same corners, so what is joined does not tell the way.
 std::optional<LaidOutLines> findLaidOutLines(const Stairs_Legacy& stairs, const LandingSide& side,
                                              const LandingLines& others) {
-  const auto curves = computeCurves(stairs, side, stairs.getRunInfo(stairs.findRunIdx(side.runLine))->m_width);
+  const auto curves = computeCurves(stairs, side, stairs.getTreadWidth());
   const auto sides = findSidesOfRuns(stairs, side);
   if (!curves || !sides) return {};
   Arr<CurveElem*> free = stairs.getSketchLines(StairsCurveData::Boundary);

@@ -154,6 +154,7 @@ double Stairs_Legacy::getTreadWidth() const {
 }
 
 void Stairs_Legacy::setTreadWidth(double width) {
+  for (int run = 0; run < getNumRuns(); ++run) noteLandingsBeside(run);
   addParamDouble(ElementId(LegacyStairsParameter::width), width);
 }
 

@@ -52,27 +52,11 @@ RunPlan planRun(const Stairs_Legacy& stairs, const RunBoundaryInfo& run, const G
   return {line, std::max(treads, 1), stairs.getTreadWidth()};
 }
 
-class ClearPrevRunCurveStep : public RegenStep {
-  RUNTIME_CLASS(ClearPrevRunCurveStep, RegenStep)
- public:
-  explicit ClearPrevRunCurveStep(ElementId runLine) : RegenStep({LegacyStairsAtom::preMoveCurve, runLine}) {}
-
-  Err execute(const ControlledDocAccess& access, Arr<Atom>* parents) override {
-    StairsCurveData* data = getStairsCurveDataForWrite(as<CurveElem>(access.getElement(getAtom().id)));
-    if (data && !parents) data->setPreMoveCurve(nullptr);
-    return ErrCode::ok;
-  }
-};
-
 // Gives one line of a run its curve, in its place beside the run line.
 class MoveStairsCurveStep : public RegenStep {
  public:
   MoveStairsCurveStep(ElementId stairsId, ElementId runLine, ElementId line)
       : RegenStep({AtomKind::curve, line}), m_stairsId(stairsId), m_runLine(runLine) {}
-
-  void getOrderOnlyParents(const ControlledDocAccess&, Arr<Atom>& atoms) const override {
-    atoms.append(Atom(LegacyStairsAtom::preMoveCurve, m_runLine));
-  }
 
   Err execute(const ControlledDocAccess& access, Arr<Atom>* parents) final {
     auto* stairs = as<Stairs_Legacy>(access.getElement(m_stairsId));
@@ -284,7 +268,6 @@ bool isRiserOfRun(const Stairs_Legacy& stairs, const RunBoundaryInfo& run, const
 
 }  // namespace
 
-RUNTIME_CLASS_TEST_ONLY(ClearPrevRunCurveStep)
 RUNTIME_CLASS_TEST_ONLY(MoveRunCurveStep)
 RUNTIME_CLASS_TEST_ONLY(MoveBoundaryCurveStep)
 RUNTIME_CLASS_TEST_ONLY(MoveRiserCurveStep)
@@ -301,8 +284,6 @@ bool Stairs_Legacy::getConstraintStepsForced(const Atom& fired, RegenStepReposit
     const RunBoundaryInfo& run = m_runBdryMap[i];
     if (!reachesAll && fired != Atom(AtomKind::curveDriven, run.m_runId)) continue;
     noteLandingsBeside(i);
-    const StairsCurveData* data = getStairsCurveData(getOther<CurveElem>(run.m_runId));
-    if (data && data->getPreMoveCurve()) offer(makeOwner<ClearPrevRunCurveStep>(run.m_runId));
     offer(makeOwner<MoveRunCurveStep>(getId(), run.m_runId, run.m_runId));
     for (const CurveElem* side : getSketchLines(StairsCurveData::Boundary))
       if (run.m_linesBeside.contains(side->getId()))
@@ -324,7 +305,6 @@ void Stairs_Legacy::noteLinesBeside(RunBoundaryInfo& run) {
   };
   preTouchElement();
   if (run.m_treadDepth == 0) run.m_treadDepth = getTreadDepth();  // its run line takes any later one
-  run.m_width = getTreadWidth();
   run.m_linesBeside.clear();
   for (const CurveElem* line : getSketchLines())
     if (isSideOfRun(run, line->getId()) || isRiserOfRun(*this, run, plan, *line))
@@ -426,7 +406,6 @@ void Stairs_Legacy::tieLinesInPlace() {
         run.m_orderedRiserIds.insert(next, riser);
       }
     }
-    noteLinesBeside(run);
   }
 }
 
@@ -436,8 +415,7 @@ bool StairsCurveData::isAuxDataValidForUser(const Element* user, const Sketch*) 
   return as<StairsRunAndLanding>(user) || as<Stairs_Legacy>(user);
 }
 
-void StairsCurveData::preMoveNotify(CurveElem&, const GCurve& oldCurve, Element* user) {
-  setPreMoveCurve(&oldCurve);
+void StairsCurveData::preMoveNotify(CurveElem&, const GCurve&, Element* user) {
   if (const auto* stairs = as<Stairs_Legacy>(user); stairs && stairs->isSketchBeingEdited()) releaseFromRuns();
 }
 
@@ -472,7 +450,5 @@ void StairsCurveData::getDetermRegenSteps(const Element& element, OwnerArr<Regen
 }
 
 void StairsCurveData::getAllAtoms(Arr<Atom>& atoms) const {
-  constexpr std::int64_t curveType = SketchLineParameter::curveType;
-  const ElementId id = getElement()->getId();
-  atoms.insert(atoms.end(), {{LegacyStairsAtom::preMoveCurve, id}, {AtomKind::parameter, id, curveType}});
+  atoms.append(Atom(AtomKind::parameter, getElement()->getId(), SketchLineParameter::curveType));
 }

@@ -32,11 +32,8 @@ Stairs_Legacy& RunLineGStep::getStairs() const {
   return *stairs;
 }
 
-const GCurve* RunLineGStep::takeRunCurve() const {
-  auto* line = as<CurveElem>(getOtherElement(m_runId));
-  if (!line || getStairs().findRunIdx(m_runId) < 0) return nullptr;
-  if (StairsCurveData* data = getStairsCurveDataForWrite(line)) data->setPreMoveCurve(nullptr);
-  return line->getGeomCurve();
+const GCurve* RunLineGStep::findRunCurve() const {
+  return getStairs().findRunIdx(m_runId) < 0 ? nullptr : findSketchCurve(getStairs(), m_runId);
 }
 
 // -- Stairs
@@ -47,7 +44,7 @@ void StairsRunGStep::getParents(Arr<Atom>& parents) const {
 }
 
 Err StairsRunGStep::regen(Element*) {
-  const GCurve* curve = takeRunCurve();
+  const GCurve* curve = findRunCurve();
   if (!curve) return ErrCode::ok;
   Stairs_Legacy& stairs = getStairs();
   const double length = curve->approxLength();
@@ -102,7 +99,7 @@ void RampRunLengthGStep::getParents(Arr<Atom>& parents) const {
 }
 
 Err RampRunLengthGStep::regen(Element*) {
-  if (const GCurve* curve = takeRunCurve())
+  if (const GCurve* curve = findRunCurve())
     getStairs().getRunInfoForWrite(getStairs().findRunIdx(m_runId)).m_runLength = curve->approxLength();
   return ErrCode::ok;
 }

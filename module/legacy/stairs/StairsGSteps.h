@@ -34,8 +34,7 @@ class RunLineGStep : public GeomStep {
 
  protected:
   Stairs_Legacy& getStairs() const;
-  // The curve of the run line, whose move is over from now on; null without the line or without its run.
-  const GCurve* takeRunCurve() const;
+  const GCurve* findRunCurve() const;  // null without the line or without its run
 
   ElementId m_runId;
 };

@@ -107,7 +107,9 @@ void Stairs_Legacy::recordForUndo() {
 }
 
 void Stairs_Legacy::takeNotes(const RegenNotes& from) {
-  m_skipNextHeightUpdate = static_cast<const Stairs_Legacy&>(from).m_skipNextHeightUpdate;
+  const auto& other = static_cast<const Stairs_Legacy&>(from);
+  m_skipNextHeightUpdate = other.m_skipNextHeightUpdate;
+  m_followingLandings = other.m_followingLandings;
 }
 
 // -- Other elements

@@ -381,6 +381,19 @@ TEST_F(OlderStairs, TakeAWidthAfterAnImpossibleOne) {
   EXPECT_EQ(risers({0, 7}), "0,2>0,-2 7,2>7,-2");
 }
 
+TEST_F(OlderStairs, ItsLandingTakesAWidthAfterAnImpossibleOne) {
+  sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
+  sketch().run(GLine({3, 4, 0}, {0, 4, 0}));
+  finish();
+  set(StairsParameter::actualTreadDepth, 1.1);  // which the refused regeneration lays out first
+  set(LegacyStairsParameter::width, 0.001);
+  EXPECT_EQ(editParameter(stairs(), ElementId(LegacyStairsParameter::width), DoubleParameterValue(2)), 0);
+  regenerate();
+  std::string right;
+  for (const BdryCurveInfo& side : symbol().getRightBdry()) right.insert(0, " " + inPlan(*side.m_pCurve));
+  EXPECT_EQ(right.substr(1), "0,-1>3.3,-1 3.3,-1>5.3,-1 5.3,-1>5.3,5 5.3,5>3,5 3,5>-0.3,5");
+}
+
 TEST_F(OlderStairs, TreadsThatWouldCloseTheCircleAreRefused) {
   sketch().run(GArc({}, 3.5, {1, 0, 0}, {0, 1, 0}, 0, 4));
   finish();
