@@ -53,7 +53,9 @@ Session::Session(unsigned seed, Settings settings)
     static const std::vector<std::string> older = namesOfOlderDocuments();
     const std::string& name = older[seed / 3 % older.size()];
     m_history = "from " + name + "\n";
-    m_document = ADocument::fromBytes(OlderDocument(name).load({.beforeUpgrades = repairOldest})->toBytes());
+    OlderDocument stored(name);
+    const auto loaded = stored.load({.beforeUpgrades = stored.lacksAllUpgrades() ? repairOldest : nullptr});
+    m_document = ADocument::fromBytes(loaded->toBytes());
   }
 }
 
