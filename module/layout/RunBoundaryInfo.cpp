@@ -8,9 +8,7 @@ RUNTIME_CLASS_IMPL(RunBoundaryInfo, 5, makeADDEntry("m_actualTreadLength", &Self
                    makeADDEntry("m_rightBdryId", &Self::m_rightBdryId),
                    makeADDEntry("m_orderedRiserIds", &Self::m_orderedRiserIds),
                    makeADDEntry("m_landingCenterLineIds", &Self::m_landingCenterLineIds),
-                   makeADDEntry("m_landingCenterLine", &Self::m_landingCenterLine),
-                   makeADDEntry("m_treadDepth", &Self::m_treadDepth),
-                   makeADDEntry("m_linesBeside", &Self::m_linesBeside))
+                   makeADDEntry("m_landingCenterLine", &Self::m_landingCenterLine))
 RUNTIME_CLASS_IMPL(StringerCurveOverrides, 1, makeADDEntry("m_height", &Self::m_height),
                    makeADDEntry("m_slopeType", &Self::m_slopeType), makeADDEntry("m_curveElemId", &Self::m_curveElemId))
 

@@ -55,11 +55,7 @@ TEST(OlderStairsUpgrades, AStairsWithOtherTreadsGetsATypeOfItsOwn) {
 }
 
 TEST(OlderStairsUpgrades, LinesFollowTheFirstEditOfTheirRun) {
-  const auto loaded = OlderDocument()
-                          .with(
-                              "from sketched-l-stairs Stairs { drop m_runBdryMap.0.m_linesBeside "
-                              "drop m_runBdryMap.1.m_linesBeside }")
-                          .load();
+  const auto loaded = OlderDocument().with("from sketched-l-stairs").load();
   const Stairs_Legacy& stairs = sketchedStairsOf(*loaded);
   Transaction transaction(loaded.get(), "drag an end");
   stairs.getSketch()->startEditing();

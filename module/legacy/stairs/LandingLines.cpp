@@ -19,8 +19,8 @@ std::optional<std::array<CurveElem*, 2>> findSidesOfRuns(const Stairs_Legacy& st
   return lines[0] && lines[1] ? std::optional(lines) : std::nullopt;
 }
 
-std::optional<OwnerArr<GCurve>> computeCurves(const Stairs_Legacy& stairs, const LandingSide& side, double width) {
-  Owner<LandingCurves> landing = stairs.layOutLanding(side, width);
+std::optional<OwnerArr<GCurve>> computeCurves(const Stairs_Legacy& stairs, const LandingSide& side) {
+  Owner<LandingCurves> landing = stairs.layOutLanding(side);
   if (!landing) return {};
   return side.isLeft ? landing->relinquishLeftBoundary() : landing->relinquishRightBoundary();
 }
@@ -74,7 +74,7 @@ void leaveJointsThatCameApart(const Arr<CurveElem*>& lines, const std::vector<Ar
 // Lines of other landings may end in the same corners, so what is joined does not tell the way.
 std::optional<LaidOutLines> findLaidOutLines(const Stairs_Legacy& stairs, const LandingSide& side,
                                              const LandingLines& others) {
-  const auto curves = computeCurves(stairs, side, stairs.getTreadWidth());
+  const auto curves = computeCurves(stairs, side);
   const auto sides = findSidesOfRuns(stairs, side);
   if (!curves || !sides) return {};
   Arr<CurveElem*> free = stairs.getSketchLines(StairsCurveData::Boundary);
@@ -101,14 +101,14 @@ std::optional<LaidOutLines> findLaidOutLines(const Stairs_Legacy& stairs, const 
 }
 
 bool areLaidOut(const Stairs_Legacy& stairs, const LandingSide& side, const LaidOutLines& lines) {
-  const auto curves = computeCurves(stairs, side, stairs.getTreadWidth());
+  const auto curves = computeCurves(stairs, side);
   return curves && std::ranges::equal(findSketchLines(stairs, lines.ids), *curves, isAt);
 }
 
-void layOut(Stairs_Legacy& stairs, const LandingLines& landings) {
+void layOut(Stairs_Legacy& stairs, LandingLines& landings) {
   std::vector<Arr<CurveElem*>> chains;
-  for (const auto& [side, lines] : landings) {
-    auto curves = computeCurves(stairs, side, stairs.getTreadWidth());
+  for (auto& [side, lines] : landings) {
+    auto curves = lines.isDriven ? computeCurves(stairs, side) : std::nullopt;
     if (!curves) continue;
     for (int i = 0; i + 1 < std::min(curves->count(), lines.hairs.count()); ++i) {
       const XYZ corner = (*curves)[i]->getEnd(1) + lines.hairs[i];
@@ -118,6 +118,8 @@ void layOut(Stairs_Legacy& stairs, const LandingLines& landings) {
     const auto [lower, upper] = *findSidesOfRuns(stairs, side);
     Arr<CurveElem*>& chain =
         chains.emplace_back(replaceCurves(stairs, findSketchLines(stairs, lines.ids), std::move(*curves)));
+    lines.ids.clear();
+    for (const CurveElem* line : chain) lines.ids.append(line->getId());
     chain.insertAt(0, lower);
     chain.append(upper);
   }

@@ -153,10 +153,7 @@ double Stairs_Legacy::getTreadWidth() const {
   return getParamStore().getDouble(ElementId(LegacyStairsParameter::width));
 }
 
-void Stairs_Legacy::setTreadWidth(double width) {
-  for (int run = 0; run < getNumRuns(); ++run) noteLandingsBeside(run);
-  addParamDouble(ElementId(LegacyStairsParameter::width), width);
-}
+void Stairs_Legacy::setTreadWidth(double width) { addParamDouble(ElementId(LegacyStairsParameter::width), width); }
 
 double Stairs_Legacy::getTreadThickness() const { return findType() ? findType()->getTreadThickness() : 0; }
 

@@ -131,7 +131,7 @@ Err Stairs_Legacy::finishOrGetParents(Arr<Atom>* parents) {
       for (ElementId id : {m_stairsSymbolId, m_sketchId}) parents->append(Atom(AtomKind::element, id));
     addTypeParentsOfFinish(*parents);
   } else {
-    for (RunBoundaryInfo& run : m_runBdryMap) noteLinesBeside(run);
+    noteLinesAtRest();
     if (const Err err = isARamp() ? ErrCode::ok : regenStairsGInsts()) return err;
   }
   return Element::finishOrGetParents(parents);
@@ -170,10 +170,10 @@ Err Stairs_Legacy::updateAfterRegenerate(ADocument* document) {
   if (changed) document->deleteElementsAndChildren_(givenUp);
 
   if (hasLandingsToLayOut()) {
-    layOut(*this, m_followingLandings);
+    layOut(*this, m_atRest.landings);
     changed = true;
   }
-  m_followingLandings.clear();
+  for (auto& [side, lines] : m_atRest.landings) lines.isDriven = false;
   if (isSketchBeingEdited()) {
     bringBackRuns();
     tieLinesInPlace();

@@ -29,20 +29,23 @@ std::optional<ArcRunEndInfo> findCommonCircle(const GArc* previous, const GArc* 
                        width};
 }
 
-using RunSides = std::array<const GCurve*, 4>;  // left and right, of the lower run, then of the upper one
-
-RunSides findSides(const Stairs_Legacy& stairs, const RunBoundaryInfo& run, const RunBoundaryInfo& next) {
-  const auto side = [&](const RunBoundaryInfo& of, bool isLeft) {
-    const CurveElem* line = stairs.findSideOfRun(of, isLeft, &of == &run);
-    return line ? line->getGeomCurve() : nullptr;
-  };
-  return {side(run, true), side(run, false), side(next, true), side(next, false)};
+// Not valid without both sides. A landing goes on in the direction of the run, from which a side may be drawn askew.
+RunEndRecord findRunEnd(const Stairs_Legacy& stairs, const RunBoundaryInfo& run, int end) {
+  RunEndRecord record;
+  const GCurve* runCurve = findSketchCurve(stairs, run.m_runId);
+  for (const std::size_t side : {0, 1})
+    if (const CurveElem* line = stairs.findSideOfRun(run, side == 0, end); line && runCurve) {
+      record.points[side] = atHeight(line->getGeomCurve()->getEnd(end), 0);
+      record.directions[side] = runCurve->unitTangent(end, true);
+    }
+  return record;
 }
 
 Owner<LandingCurves> makeLanding(const Stairs_Legacy& stairs, ElementId runLine, ElementId nextRunLine,
-                                 const RunSides& sides, double width) {
-  if (std::ranges::count(sides, nullptr)) return nullptr;
-  const auto ends = RunEndInfo::create(sides[0], sides[1], sides[2], sides[3], width);
+                                 const RunEndRecord& lower, const RunEndRecord& upper) {
+  if (!lower.isValid() || !upper.isValid()) return nullptr;
+  const double width = stairs.getWidth();
+  const auto ends = RunEndInfo::create(lower, upper, width);
   if (!ends) return warnAnd("error in Stairs_Legacy::createLanding.", nullptr);
   const auto circle = findCommonCircle(as<GArc>(findSketchCurve(stairs, runLine)),
                                        as<GArc>(findSketchCurve(stairs, nextRunLine)), width);
@@ -206,7 +209,7 @@ int Stairs_Legacy::createLanding(ElementId nextLeft, ElementId nextRight, Elemen
   next.m_leftBdryId = nextLeft;
   next.m_rightBdryId = nextRight;
   Owner<LandingCurves> landing =
-      makeLanding(*this, run->m_runId, nextRunLine, findSides(*this, *run, next), getTreadWidth());
+      makeLanding(*this, run->m_runId, nextRunLine, findRunEnd(*this, *run, 1), findRunEnd(*this, next, 0));
   if (!landing) return 0;
   const int onTheLeft = landing->getLeftBoundaryCurveNumber();
   if (boundaries) *boundaries = landing->relinquishAllBoundary();
@@ -214,38 +217,25 @@ int Stairs_Legacy::createLanding(ElementId nextLeft, ElementId nextRight, Elemen
   return onTheLeft;
 }
 
-Owner<LandingCurves> Stairs_Legacy::layOutLanding(const LandingSide& side, double width) const {
+Owner<LandingCurves> Stairs_Legacy::layOutLanding(const LandingSide& side) const {
   const int index = findRunIdx(side.runLine);
   const RunBoundaryInfo *run = getRunInfo(index), *next = getRunInfo(index + 1);
   if (!run || !next) return nullptr;
-  RunSides sides = findSides(*this, *run, *next);
-  std::array<Owner<GCurve>, 2> opposite;
-  for (const std::size_t i : {0, 1}) {
-    const GCurve *own = sides[2 * i + !side.isLeft],
-                 *runCurve = findSketchCurve(*this, i ? next->m_runId : run->m_runId);
-    if (own && runCurve) {  // straight across the run, from which the side may be drawn askew
-      opposite[i] = own->copy();
-      opposite[i]->move(vecCross(zAxis, runCurve->unitTangent(1. - double(i), true)) * (side.isLeft ? -width : width));
-    }
-    sides[2 * i + side.isLeft] = opposite[i].get();
-  }
-  return makeLanding(*this, side.runLine, next->m_runId, sides, width);
+  const auto findEnd = [&](const RunBoundaryInfo& of, int end) {
+    RunEndRecord record = findRunEnd(*this, of, end);
+    const std::size_t own = !side.isLeft;
+    record.points[1 - own] =
+        record.points[own] + vecCross(zAxis, record.directions[own]) * (side.isLeft ? -getWidth() : getWidth());
+    record.directions[1 - own] = record.directions[own];
+    return record;
+  };
+  return makeLanding(*this, side.runLine, next->m_runId, findEnd(*run, 1), findEnd(*next, 0));
 }
 
 bool Stairs_Legacy::hasLandingsToLayOut() const {
-  return getSketch() && std::ranges::any_of(m_followingLandings, [&](const auto& landing) {
-           return !areLaidOut(*this, landing.first, landing.second);
+  return getSketch() && std::ranges::any_of(m_atRest.landings, [&](const auto& landing) {
+           return landing.second.isDriven && !areLaidOut(*this, landing.first, landing.second);
          });
-}
-
-// Before any of its lines has moved.
-void Stairs_Legacy::noteLandingsBeside(int runIndex) {
-  for (const int lower : {runIndex - 1, runIndex})
-    for (const bool isLeft : {true, false})
-      if (const LandingSide side{getOneRunId(lower), isLeft};
-          side.runLine.isValid() && !m_followingLandings.contains(side))
-        if (auto lines = findLaidOutLines(*this, side, m_followingLandings))
-          m_followingLandings.emplace(side, std::move(*lines));
 }
 
 void Stairs_Legacy::convertStairsGLinesToCurveElems(ADocument*) {

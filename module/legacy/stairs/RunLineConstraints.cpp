@@ -25,13 +25,11 @@ Stairs_Legacy* findStairsOfLine(const Element* element) {
 
 // A run as it is now, and the points beside it.
 struct RunPlan {
-  // A place behind the first riser counts from the end, for risers come and go there.
-  PlaceBesideRun locate(const XYZ& point, double side = 0) const {
-    const double end = findTread(point) > 0.5;
-    return {end, findTread(point) - end * treads, side, findAside(point) - side * width / 2};
+  PlaceBesideRun locate(const XYZ& point, double share, double side) const {
+    return {share, findTread(point) - share * treads, side, findAside(point) - side * width / 2};
   }
   XYZ evaluate(const PlaceBesideRun& place) const {
-    const double share = place.end + place.treads / treads;
+    const double share = place.share + place.treads / treads;
     return line.evaluate(share, true) + toLeft(share) * (place.side * width / 2 + place.aside);
   }
   double findTread(const XYZ& point) const { return line.invertPoint(point) * treads; }
@@ -75,11 +73,13 @@ class MoveStairsCurveStep : public RegenStep {
   }
 
   virtual Err move(Stairs_Legacy& stairs, const RunBoundaryInfo& run, const GCurve& runCurve, CurveElem& line) {
-    const Arr<PlaceBesideRun>* places = run.m_linesBeside.lookup(line.getId());
-    if (!places || StairsCurveData::getStairsCurveType(line) == StairsCurveData::None) return ErrCode::ok;
+    const auto& besideRuns = stairs.getLinesAtRest().besideRuns;
+    const auto places = besideRuns.find({run.m_runId, line.getId()});
+    if (places == besideRuns.end() || StairsCurveData::getStairsCurveType(line) == StairsCurveData::None)
+      return ErrCode::ok;
     const RunPlan plan = planRun(stairs, run, runCurve);
-    const XYZ start = plan.evaluate((*places)[0]), middle = plan.evaluate((*places)[1]),
-              end = plan.evaluate((*places)[2]);
+    const auto& [atStart, atMiddle, atEnd] = places->second;
+    const XYZ start = plan.evaluate(atStart), middle = plan.evaluate(atMiddle), end = plan.evaluate(atEnd);
     Owner<GCurve> curve = as<GArc>(line.getGeomCurve()) ? Owner<GCurve>(GArc::create3PntArc(start, middle, end))
                                                         : GLine(start, end).copy();
     if (!curve || curve->isTooShort())
@@ -107,12 +107,11 @@ class MoveStairsCurveStep : public RegenStep {
   // What has a place of its own, which a joint must not drag: the lines of the runs, and landings that follow them.
   static ElementIdSet findLinesInPlace(const Stairs_Legacy& stairs) {
     ElementIdSet ids;
-    for (const RunBoundaryInfo& run : stairs.getRunArr()) {
-      ids.insert(run.m_runId);
-      for (const auto& [line, places] : run.m_linesBeside) ids.insert(line);
-    }
-    for (const auto& [side, lines] : stairs.getFollowingLandings())
-      for (ElementId line : lines.ids) ids.insert(line);
+    for (const RunBoundaryInfo& run : stairs.getRunArr()) ids.insert(run.m_runId);
+    for (const auto& [runAndLine, places] : stairs.getLinesAtRest().besideRuns) ids.insert(runAndLine.second);
+    for (const auto& [side, lines] : stairs.getLinesAtRest().landings)
+      if (lines.isDriven)
+        for (ElementId line : lines.ids) ids.insert(line);
     return ids;
   }
 
@@ -120,10 +119,10 @@ class MoveStairsCurveStep : public RegenStep {
 };
 
 // By how much its treads are deeper than those of the stairs; 1 where more than a hair is meant to go.
-double findStretch(const RunBoundaryInfo& run) {
+double findStretch(const RunBoundaryInfo& run, double treadDepth) {
   const double treads = run.m_runLength / run.m_actualTreadLength;
-  const bool isHair = std::abs(run.m_actualTreadLength - run.m_treadDepth) * treads <= drawingTolerance;
-  return isHair ? run.m_actualTreadLength / run.m_treadDepth : 1;
+  const bool isHair = std::abs(run.m_actualTreadLength - treadDepth) * treads <= drawingTolerance;
+  return isHair ? run.m_actualTreadLength / treadDepth : 1;
 }
 
 // The run keeps its risers when the tread depth changes, and takes whole treads when its line becomes longer or
@@ -140,12 +139,11 @@ class MoveRunCurveStep : public MoveStairsCurveStep {
 
   Err move(Stairs_Legacy& stairs, const RunBoundaryInfo& run, const GCurve& runCurve, CurveElem& line) override {
     const double start = runCurve.getEndParam(0), length = runCurve.approxLength();
+    const double depthAtRest = stairs.getLinesAtRest().treadDepth.value_or(stairs.getTreadDepth());
     const bool hasNewLength = !doublesAlmostEqual(length, run.m_runLength),
-               hasNewDepth = !doublesAlmostEqual(stairs.getTreadDepth(), run.m_treadDepth);
-    const double depth = stairs.getTreadDepth() * findStretch(run);
+               hasNewDepth = !doublesAlmostEqual(stairs.getTreadDepth(), depthAtRest);
+    const double depth = stairs.getTreadDepth() * findStretch(run, depthAtRest);
     if (stairs.isARamp() || depth <= almostZero || !(hasNewLength || hasNewDepth)) return ErrCode::ok;
-    RunBoundaryInfo& record = stairs.getRunInfoForWrite(stairs.findRunIdx(run.m_runId));
-    record.m_treadDepth = stairs.getTreadDepth();
     const int treads = hasNewLength ? stairs.getNumDesiredRisers(length) - 1 : planRun(stairs, run, runCurve).treads;
     if (treads < 1 || doublesAlmostEqual(length, treads * depth)) return ErrCode::ok;
     if (const auto* arc = as<GArc>(&runCurve)) {
@@ -153,7 +151,7 @@ class MoveRunCurveStep : public MoveStairsCurveStep {
       if (limitArcRunAngle(stairs, *arc, angle) < angle - almostZero)
         return postFailure(line, AscendraFailures::InvalidParameters), ErrCode::failed;
     }
-    record.m_actualTreadLength = depth;
+    stairs.getRunInfoForWrite(stairs.findRunIdx(run.m_runId)).m_actualTreadLength = depth;
     Owner<GCurve> resized = runCurve.copy();
     resized->setEndParam(1, start + treads * depth / vecLength(runCurve.firstDerivative(start)));
     return setCurve(stairs, line, std::move(resized));
@@ -283,19 +281,34 @@ bool Stairs_Legacy::getConstraintStepsForced(const Atom& fired, RegenStepReposit
   for (int i = 0; i < getNumRuns(); ++i) {
     const RunBoundaryInfo& run = m_runBdryMap[i];
     if (!reachesAll && fired != Atom(AtomKind::curveDriven, run.m_runId)) continue;
-    noteLandingsBeside(i);
+    for (auto& [side, lines] : m_atRest.landings)
+      lines.isDriven |= side.runLine == run.m_runId || side.runLine == getOneRunId(i - 1);
     offer(makeOwner<MoveRunCurveStep>(getId(), run.m_runId, run.m_runId));
     for (const CurveElem* side : getSketchLines(StairsCurveData::Boundary))
-      if (run.m_linesBeside.contains(side->getId()))
+      if (m_atRest.besideRuns.contains({run.m_runId, side->getId()}))
         offer(makeOwner<MoveBoundaryCurveStep>(getId(), run.m_runId, side->getId()));
     for (const CurveElem* riser : getSketchLines(StairsCurveData::Riser))
-      if (run.m_linesBeside.contains(riser->getId()))
+      if (m_atRest.besideRuns.contains({run.m_runId, riser->getId()}))
         offer(makeOwner<MoveRiserCurveStep>(getId(), run.m_runId, riser->getId()));
   }
   return taken;
 }
 
-void Stairs_Legacy::noteLinesBeside(RunBoundaryInfo& run) {
+void Stairs_Legacy::noteLinesAtRest() {
+  recordForUndo();
+  m_atRest.treadDepth = getTreadDepth();
+  m_atRest.besideRuns.clear();
+  for (const RunBoundaryInfo& run : m_runBdryMap) noteLinesBeside(run);
+  LandingLines& landings = m_atRest.landings;
+  if (std::ranges::any_of(landings, [](const auto& landing) { return landing.second.isDriven; })) return;
+  landings.clear();
+  for (const RunBoundaryInfo& run : m_runBdryMap)
+    for (const bool isLeft : {true, false})
+      if (const LandingSide side{run.m_runId, isLeft}; auto lines = findLaidOutLines(*this, side, landings))
+        landings.emplace(side, std::move(*lines));
+}
+
+void Stairs_Legacy::noteLinesBeside(const RunBoundaryInfo& run) {
   const GCurve* runCurve = findSketchCurve(*this, run.m_runId);
   if (!runCurve || runCurve->isTooShort()) return;
   const RunPlan plan = planRun(*this, run, *runCurve);
@@ -303,16 +316,17 @@ void Stairs_Legacy::noteLinesBeside(RunBoundaryInfo& run) {
     const CurveElem* line = findTiedLine(*this, run, side);
     return line && line->getGeomCurve()->closestPoint(point, true).distance <= drawingTolerance;
   };
-  preTouchElement();
-  if (run.m_treadDepth == 0) run.m_treadDepth = getTreadDepth();  // its run line takes any later one
-  run.m_linesBeside.clear();
-  for (const CurveElem* line : getSketchLines())
-    if (isSideOfRun(run, line->getId()) || isRiserOfRun(*this, run, plan, *line))
-      for (const double at : {0., 0.5, 1.}) {
-        const XYZ point = line->getGeomCurve()->evaluate(at, true);
-        const int side = isOn(run.m_leftBdryId, point) ? 1 : isOn(run.m_rightBdryId, point) ? -1 : 0;
-        run.m_linesBeside[line->getId()].append(plan.locate(point, side));
-      }
+  for (const CurveElem* line : getSketchLines()) {
+    if (!isSideOfRun(run, line->getId()) && !isRiserOfRun(*this, run, plan, *line)) continue;
+    const auto locate = [&](double at, double share) {
+      const XYZ point = line->getGeomCurve()->evaluate(at, true);
+      return plan.locate(point, share, isOn(run.m_leftBdryId, point) ? 1 : isOn(run.m_rightBdryId, point) ? -1 : 0);
+    };
+    // Risers come and go behind the first one, so what lies there counts from the end.
+    const auto [start, end] = line->getGeomCurve()->getEnds();
+    const double from = plan.findTread(start) > 0.5, to = plan.findTread(end) > 0.5;
+    m_atRest.besideRuns[{run.m_runId, line->getId()}] = {locate(0, from), locate(0.5, (from + to) / 2), locate(1, to)};
+  }
 }
 
 void Stairs_Legacy::bringBackRuns() {

@@ -98,7 +98,7 @@ void Stairs_Legacy::addDefaultStairsType(ADocument* document) {
 
 void Stairs_Legacy::fieldsReplaced() {
   m_skipNextHeightUpdate = false;
-  m_followingLandings.clear();
+  m_atRest = {};
   Element::fieldsReplaced();
 }
 
@@ -109,7 +109,7 @@ void Stairs_Legacy::recordForUndo() {
 void Stairs_Legacy::takeNotes(const RegenNotes& from) {
   const auto& other = static_cast<const Stairs_Legacy&>(from);
   m_skipNextHeightUpdate = other.m_skipNextHeightUpdate;
-  m_followingLandings = other.m_followingLandings;
+  m_atRest = other.m_atRest;
 }
 
 // -- Other elements
@@ -249,7 +249,6 @@ void Stairs_Legacy::dropDeletedLinesOfRuns(const ElementIdPredicate& isDeleted) 
     for (ElementId* boundary : {&run.m_leftBdryId, &run.m_rightBdryId})
       if (isDeleted(*boundary)) *boundary = invalidElementId;
     std::erase_if(run.m_landingCenterLineIds, isDeleted);
-    std::erase_if(run.m_linesBeside, [&](const auto& line) { return isDeleted(line.first); });
     ++i;
   }
 }

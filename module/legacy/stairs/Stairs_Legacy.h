@@ -165,10 +165,10 @@ class Stairs_Legacy : public Element, public RegenNotes {
   int createLanding(ElementId nextLeft, ElementId nextRight, ElementId nextRunLine, OwnerArr<GCurve>* boundaries,
                     OwnerArr<GCurve>* centerLines, int runIndex) const;
   // By the lines of its runs on that side alone, for the user may have moved the others. Null when there can be none.
-  Owner<LandingCurves> layOutLanding(const LandingSide& side, double width) const;
+  Owner<LandingCurves> layOutLanding(const LandingSide& side) const;
   // Sides of landings that the system laid out follow their runs after the round. What rests on the sketch waits.
   bool hasLandingsToLayOut() const;
-  const LandingLines& getFollowingLandings() const { return m_followingLandings; }
+  const LinesAtRest& getLinesAtRest() const { return m_atRest; }
   void convertStairsGLinesToCurveElems(ADocument* document);
   // What is still to be sketched, or the given length as far as it is allowed; an angle on an arc.
   virtual double getRemainingRunLength(double length, const GArc* arc, ElementId runLine) const;
@@ -305,8 +305,8 @@ class Stairs_Legacy : public Element, public RegenNotes {
   void setRiserHeight(double height);
   void setTreadDepth(double depth);
   void followCalculationRule();
-  void noteLandingsBeside(int runIndex);
-  void noteLinesBeside(RunBoundaryInfo& run);  // where they lie until the run changes
+  void noteLinesAtRest();
+  void noteLinesBeside(const RunBoundaryInfo& run);
   Err realizeTempRiser(ElementId& riser, ElementId runLine);
   void dropDeletedLinesOfRuns(const ElementIdPredicate& isDeleted);
 
@@ -342,7 +342,7 @@ class Stairs_Legacy : public Element, public RegenNotes {
   ADocument* m_pADoc = nullptr;
 
   // Not stored.
-  LandingLines m_followingLandings;
+  LinesAtRest m_atRest;
   double m_currentRunLength = 0;
   bool m_allowSquareLandingSnapping = false;
 
