@@ -191,8 +191,11 @@ bool isRiserAt(const GCurve& riser, const GLine& place) {
          });
 }
 
-// The whole side, or a piece of it.
+// The whole side, which may be bent between its ends, or a piece of it.
 bool liesOnSide(const GCurve& curve, const GCurve& side) {
+  if (vecDist(curve.getEnd(0), side.getEnd(0)) <= drawingTolerance &&
+      vecDist(curve.getEnd(1), side.getEnd(1)) <= drawingTolerance)
+    return true;
   const CurveNearest foot = side.closestPoint(curve.evaluate(0.5, true), true);
   return !foot.outside && foot.distance <= drawingTolerance &&
          vecDot(curve.unitTangent(0.5, true), side.unitTangent(foot.param)) > 0 &&

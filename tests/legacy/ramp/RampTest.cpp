@@ -653,6 +653,26 @@ TEST_F(Ramps, AFlightWithoutAWellIsAddedToThoseThatAreThere) {
   EXPECT_NEAR(volume(), slopedSlab * 2.8 / 3 + 2 * 5.8 * 2.8 * 0.25, 1e-6);
 }
 
+// The landing leads straight on from the flight, not from the bent side.
+TEST_F(Ramps, AFlightIsAddedToOneWithASideThatWasCurvedByHand) {
+  for (const double bulge : {-1.2, -2.}) {
+    ramp().getSketch()->startEditing();
+    for (const CurveElem* line : ramp().getSketchLines()) document.deleteElementAndChildren(line->getId());
+    sketch().run(GLine({0, 0, 0}, {8, 0, 0}));
+    finish();
+    ramp().getSketch()->startEditing();
+    document.deleteElementAndChildren(ramp().getRunInfo(0)->m_rightBdryId);
+    sketch().draw(StairsCurveData::Boundary, *GArc::create3PntArc({0, -1.5, 0}, {4, bulge, 0}, {8, -1.5, 0}));
+    regenerate();
+    sketch().run(GLine({9.5, 1.5, 0}, {9.5, 9.5, 0}));
+    finish();
+    const Arr<CurveElem*> sides = ramp().getSketchLines(StairsCurveData::Boundary);
+    EXPECT_TRUE(std::ranges::any_of(sides, [](const CurveElem* side) {
+      return vecDist(side->getGeomCurve()->evaluate(0.5, true), {9.5, -1.5, 0}) < 1e-9;
+    })) << bulge;
+  }
+}
+
 // A flight has two risers, and is no run without one of them.
 TEST_F(Ramps, AFlightIsTheSameAfterItsLinesWereDrawnAnew) {
   sketch().run(GLine({0, 0, 0}, {8, 0, 0}));
