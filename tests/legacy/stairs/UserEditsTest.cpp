@@ -340,7 +340,8 @@ TEST(LinesOfAFlight, MakeTheSameStairsWhicheverSideIsBentFirst) {
 }
 
 TEST(RunLine, TakesItsLinesAlongWhenAnEndIsDraggedAside) {
-  for (const auto& [start, end] : {std::pair(XYZ(), XYZ(7, 0.5, 0)), std::pair(XYZ(0, 0.5, 0), XYZ(7, 0, 0))}) {
+  for (const auto& [start, end] : {std::pair(XYZ(), XYZ(7, 0.5, 0)), std::pair(XYZ(0, 0.5, 0), XYZ(7, 0, 0)),
+                                   std::pair(XYZ(), XYZ(std::cos(0.1), std::sin(0.1), 0) * 7)}) {  // as long as before
     Site site;
     site.drawStraight();
     site.finish();
