@@ -6,7 +6,6 @@
 #include "Orbisk/Plane.h"
 #include "Tarvek/ADDTable.h"
 #include "curves/CurveLoopUtils.h"
-#include "curves/DrawnCurves.h"
 #include "curves/RedrawnCurves.h"
 #include "frame/AscendraFailures.h"
 #include "frame/AtomKinds.h"
@@ -163,20 +162,22 @@ void keepSupportsOfLegs(StairsRun& run, const OwnerArr<CurveLoop>& before, const
   });
 }
 
-// A line that is drawn in several pieces has on each what the user made of the whole.
+// A line that is drawn in several pieces has on each what the user made of the whole, also when it was bent there a
+// little.
 void keepSupportsOfLines(StairsRunAndLanding& part, const OwnerArr<CurveLoop>& before) {
-  const auto findInPlaceOf = [&](int tag) {
-    const XYZ middle = atHeight(part.getSupportPathCurveFromTag(tag)->evaluate(0.5, true), 0);
+  const auto findWhole = [&](int tag) {
+    const GCurve& piece = *part.getSupportPathCurveFromTag(tag);
+    std::pair nearest(piece.approxLength() / 4, -1);
     for (const Owner<CurveLoop>& path : before)
       for (const Owner<GCurve>& old : path->getCurveArray())
-        if (const Owner<GCurve> inPlan = projectCurveOnToPlane(*old, Plane());
-            inPlan && inPlan->closestPoint(middle, false).distance < drawingTolerance)
-          return static_cast<int>(old->getId());
-    return -1;
+        if (const Owner<GCurve> inPlan = projectCurveOnToPlane(*old, Plane()))
+          nearest = std::min(nearest, {inPlan->closestPoint(atHeight(piece.evaluate(0.5, true), 0), false).distance,
+                                       static_cast<int>(old->getId())});
+    return nearest.second;
   };
   forEachTag(part.getAllSupportPathCurveLoops(), [&](int tag) {
     if (!part.getSupportExistenceStatusMap().contains(tag))
-      if (const int old = findInPlaceOf(tag); old >= 0) part.makeSupportLike(tag, old);
+      if (const int whole = findWhole(tag); whole >= 0) part.makeSupportLike(tag, whole);
   });
 }
 

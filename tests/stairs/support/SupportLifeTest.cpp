@@ -395,6 +395,26 @@ TEST_F(SupportLife, ALineThatIsSplitIsAsTheUserMadeItOnBothPieces) {
   }
 }
 
+TEST_F(SupportLife, ABareSideStaysBareWhenItIsDrawnAnewWithACorner) {
+  change([&] { run(1).convertToSketched(&document); });
+  Sketch& sketch = *document.get<Sketch>(run(1).getSketchId());
+  for (const int side : {0, 1}) {
+    change([&] { document.deleteElementAndChildren(support(1, side).getId()); });
+    const ElementId line = run(1).findSketchLine(run(1).getAllSupportGeomRefs()[side].getTag());
+    const Owner<GCurve> whole = sketch.getCurveElem(line)->getGeomCurve()->copy();
+    const XYZ corner = whole->evaluate(0.4, true) + vecCross(zAxis, whole->unitTangent(0, true)) * 0.3;
+    change([&] {
+      sketch.startEditing();
+      document.deleteElementAndChildren(line);
+      for (const GLine& piece : {GLine(whole->getEnd(0), corner), GLine(corner, whole->getEnd(1))})
+        StairsCurveData::setStairsCurveType(*sketch.drawCurve(piece.copy()), StairsCurveData::Boundary);
+      EXPECT_EQ(sketch.finishEditing(), ErrCode::ok);
+    });
+    EXPECT_EQ(run(1).getAllSupportGeomRefs().count(), 3 + side);
+    EXPECT_TRUE(run(1).getSupportsOfSide(side).empty());
+  }
+}
+
 TEST_F(SupportLife, OneLineInPlaceOfSeveralGoesOnAsTheLongest) {
   change([&] { run(1).convertToSketched(&document); });
   const std::string before = describeSupports(stairs());
