@@ -14,9 +14,10 @@ namespace {
 
 double getParamSpan(const GCurve* curve) { return curve ? curve->getEndParam(1) - curve->getEndParam(0) : 0; }
 
-// None unless both run lines lie on one circle.
+// None unless both run lines have one circle, on which the landing is drawn: that their points lie on one is not
+// enough.
 std::optional<ArcRunEndInfo> findCommonCircle(const GArc* previous, const GArc* next, double width) {
-  if (!previous || !next || !lieOnOneDrawnCarrier(*previous, *next)) return {};
+  if (!previous || !next || !arcsAreCoincidentUnbounded(*previous, *next, drawingTolerance)) return {};
   // Both angles in the frame of the next arc, which need not be that of the previous one.
   const double start = putInRange(next->invertPoint(previous->getEnd(1), false), pi, twoPi);
   const double end = putInRange(next->getEndParam(0), start + pi, twoPi);

@@ -311,6 +311,23 @@ TEST_F(OlderStairs, RunsMayTouchAtTheInnerCornerButForAHair) {
   }
 }
 
+// The points of two round runs then lie on one circle, but their centres some hairs apart.
+TEST_F(OlderStairs, RoundRunsInWholeMillimetresHaveALanding) {
+  const auto at = [](double radius, double angle) {
+    const XYZ point = XYZ(std::cos(angle), std::sin(angle), 0) * radius;
+    return XYZ(std::round(point.x), std::round(point.y), 0) / 304.8;
+  };
+  for (const double radius : {1500., 2350., 3100.}) {
+    const auto arc = [&](double from, double to) {
+      return GArc::create3PntArc(at(radius, from), at(radius, (from + to) / 2), at(radius, to));
+    };
+    OlderStairsSite site;
+    site.sketch().run(*arc(0.1, 0.1 + 1200 / radius));
+    site.sketch().run(*arc(0.1 + 2100 / radius, 0.1 + 3300 / radius));
+    EXPECT_EQ(site.sketch().finish(), ErrCode::ok) << radius;
+  }
+}
+
 // Each of the two flights may end a hair off their corner.
 TEST_F(OlderStairs, TheStringerBetweenFlightsThatTouchClimbsWithBoth) {
   const auto volumeOf = [](double apart, double aside) {
