@@ -57,7 +57,6 @@ class BaseRailingMoveHelper : public MoveHelper {
     // A stairs stays at its height, and so does what follows its paths.
     if (withHost && railing.isRegisteredRailing() && isStairsOrRampHost(*RailingHostHelper::create(&railing)))
       trf.origin.z = 0;
-    if (!withHost && !atoms) railing.updatePlaceOnStairs();
     if (const Err err = genericTrfSketchBasedElem(railing, moved, TrfInfo(trf), atoms)) return err;
     const bool mirrors = trf.determinant() < 0;
     if (atoms) {

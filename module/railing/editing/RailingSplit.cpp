@@ -205,7 +205,7 @@ const StairsElement* findStairsUnder(const BaseRailing& railing) {
 
 struct PieceStand {
   ElementId host;
-  std::optional<PlaceOnStairs> place = {};
+  std::optional<Interval> heights = {};  // on a stairs
 };
 
 // On a stairs each piece stands on the run or landing where it begins, and the second one, where it goes on beside the
@@ -218,14 +218,11 @@ std::array<PieceStand, 2> findStandOfPieces(const BaseRailing& railing, const Pa
   const StairsElement* stairs = findStairsUnder(railing);
   if (!stairs) return pieces;
   SketchOnStairs sketch(*stairs);
-  Arr<ElementId> curves;
-  for (const PathLink& link : links) curves.append(link.element->getId());
-  const auto footings = sketch.place(getCurves(links), SketchOnStairs::Stand::of(railing, curves));
+  const auto footings = sketch.place(getCurves(links), SketchOnStairs::Stand::of(railing));
   const auto first = std::span(footings).first(static_cast<std::size_t>(startOfSecond)),
              second = std::span(footings).subspan(first.size());
-  pieces[0].place = sketch.findPlace(first, curves);
-  curves.erase(curves.begin(), curves.begin() + startOfSecond);
-  pieces[1].place = sketch.findPlace(second, curves);
+  pieces[0].heights = sketch.findRange(first);
+  pieces[1].heights = sketch.findRange(second);
   const auto listComponents = [](const auto& curves) {
     Arr<ElementId> ids;
     for (const SketchOnStairs::Footing& curve : curves) std::ranges::copy(curve.components, std::back_inserter(ids));
@@ -238,21 +235,19 @@ std::array<PieceStand, 2> findStandOfPieces(const BaseRailing& railing, const Pa
   return pieces;
 }
 
-void giveLinksTo(BaseRailing& railing, std::span<const PathLink> links, PieceStand stand, const Arr<int>& keys) {
+void giveLinksTo(BaseRailing& railing, std::span<const PathLink> links, const PieceStand& stand, const Arr<int>& keys) {
   railing.setHostId(stand.host);
   railing.setStairsSubelementKeys(keys);
   const CurveLoop loop = makeLoopOfLinks(links);
   railing.setPathInternal(&loop);  // dimensions die with the old curves
   const Arr<ElementId> ids = railing.getSketch()->getAllElements();
-  if (stand.place) stand.place->m_curves.resize(links.size());  // without a gap behind it
   for (std::size_t i = 0; i < links.size(); ++i) {
-    if (stand.place) stand.place->m_curves[i].m_curve = ids[i];
     if (const auto& own = links[i].overrides)
       railing.setRailCurveOverride(ids[i], own->getHeightType(), own->getSlopeType(), own->getHeight());
     if (links[i].joinToNext && i + 1 < links.size())
       railing.setRailCurveConnectionOverride(ids[i], ids[i + 1], *links[i].joinToNext);
   }
-  railing.setPlaceOnStairs(stand.place);
+  railing.setHeightsOnStairs(stand.heights);
 }
 
 bool hasExtensions(const ContinuousRail* rail) {
@@ -293,8 +288,6 @@ Err splitRailingElem(BaseRailing& railing, const SplitRequest& request, ElementI
     return warnAnd("Left CurveLoop is not valid", ErrCode::badArgument);
   if (!BaseRailing::examineCurveLoop(&second, false))
     return warnAnd("Right CurveLoop is not valid", ErrCode::badArgument);
-  // The cut is a new joint, at which a drawn sketch might seem to turn on to another flight.
-  if (!railing.isRegisteredRailing()) railing.rememberPlaceOnStairs();
   const auto stands = findStandOfPieces(railing, links, split->gapEnd);
   const Arr<int> keys = railing.getStairsSubelementKeys();
 

@@ -7,7 +7,6 @@
 #include "frame/RailingEnumerations.h"
 #include "frame/TypeKind.h"
 #include "layout/BdryCurveInfo.h"
-#include "railing/element/PlaceOnStairs.h"
 #include "railing/element/RailingCurveOverrides.h"
 #include "railing/rail/ContinuousRailOverrides.h"
 
@@ -44,6 +43,12 @@ void turnChain(Arr<DirectedCurveElem>& chain);  // it runs the other way
 struct FirstLastCurves {
   DirectedCurveElem first, last;
   XYZ centre;
+};
+
+class HeightsOnStairsCell : public Cell {
+  RUNTIME_CLASS(HeightsOnStairsCell, Cell)
+ public:
+  double m_lowest = 0, m_highest = 0;  // in risers above the bottom of the stairs
 };
 
 // The stairs path at which a railing is registered. Both lists run against the railing's path. Older stairs answer
@@ -136,12 +141,11 @@ class BaseRailing : public Element {
   ElementId getStairsComponentId() const { return m_stairsComponentId; }
   const StairsElement* getHostingStairsElement() const;
   bool isHostedByStairsOrItsComponent(const StairsElement* stairsElement) const;
-  // None while it follows a path of the stairs, and on another host.
-  std::optional<PlaceOnStairs> getPlaceOnStairs() const;
-  void setPlaceOnStairs(const std::optional<PlaceOnStairs>& place);
-  std::optional<PlaceOnStairs> findPlaceOnStairs() const;  // where its sketch lies now; none off the stairs
-  void rememberPlaceOnStairs();                            // unless it knows one, or when curves were added since
-  void updatePlaceOnStairs();                              // from where it lies now, before its sketch goes elsewhere
+  // Between which a railing was drawn that follows no path of its stairs. Other flights may pass over or under it, so
+  // its sketch does not tell.
+  std::optional<Interval> getHeightsOnStairs() const;
+  void setHeightsOnStairs(const std::optional<Interval>& heights);
+  void findHeightsOnStairs();  // when it is drawn, from where its lines lie
   Arr<ElementId> getCurveElemIdsOfPath(const Arr<const GCurve*>& curves) const;  // as getCurveElemIdOfPathCurve
   void setHostId(ElementId hostId);
   void removeHost() { setHostId(invalidElementId); }

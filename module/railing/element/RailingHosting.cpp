@@ -1,6 +1,7 @@
 #include "Drumvel/PointOnFaceDriver.h"
 #include "Orbisk/CurveLoop.h"
 #include "Orbisk/Plane.h"
+#include "Tarvek/ADDTable.h"
 #include "Tarvek/Checks.h"
 #include "Terbin/SiteSurface.h"
 #include "TolvaneDB/ADocument.h"
@@ -50,73 +51,33 @@ bool BaseRailing::railingCanBeHostedByElement(ElementId id) const {
   return RailingValidation::isValidNewHost(getDocAccess(), id);
 }
 
-// Older documents keep the middle height of all its curves in the frame, which nothing else needs on a stairs. It has
-// no axes then, as no host has that the railing may have followed before.
-static std::optional<PlaceOnStairs> readPlaceFrom(const Trf& frame) {
-  const auto& [x, y, z, place] = frame;
-  if (x != XYZ() || y != XYZ() || z != XYZ()) return {};
-  PlaceOnStairs all;
-  all.m_curves.append(CurveOnStairs(invalidElementId, invalidElementId, {place.z, place.z}));
-  all.m_isBeside = place.x == 1;
-  return all;
+RUNTIME_CLASS_IMPL(HeightsOnStairsCell, 1, makeADDEntry("m_lowest", &Self::m_lowest),
+                   makeADDEntry("m_highest", &Self::m_highest))
+
+std::optional<Interval> BaseRailing::getHeightsOnStairs() const {
+  const StairsElement* stairs = getHostingStairsElement();
+  const auto* cell = getCell<HeightsOnStairsCell>();
+  if (!stairs || !cell) return {};
+  const double bottom = stairs->getStairsBottomElevation(), riser = stairs->getActualRiserHeight();
+  return Interval{bottom + cell->m_lowest * riser, bottom + cell->m_highest * riser};
 }
 
-std::optional<PlaceOnStairs> BaseRailing::getPlaceOnStairs() const {
-  if (!getHostingStairsElement()) return {};
-  const auto* cell = getCell<PlaceOnStairsCell>();
-  return cell ? cell->m_place : readPlaceFrom(m_coordinateSystemTrf);
+void BaseRailing::setHeightsOnStairs(const std::optional<Interval>& heights) {
+  if (getCell<HeightsOnStairsCell>()) removeCell(HeightsOnStairsCell::s_GetARunTimeClass());
+  if (!heights) return;
+  const StairsElement& stairs = *getHostingStairsElement();
+  const double bottom = stairs.getStairsBottomElevation(), riser = stairs.getActualRiserHeight();
+  auto cell = makeOwner<HeightsOnStairsCell>();
+  cell->m_lowest = (heights->start - bottom) / riser;
+  cell->m_highest = (heights->end - bottom) / riser;
+  addCell(std::move(cell));
 }
 
-void BaseRailing::setPlaceOnStairs(const std::optional<PlaceOnStairs>& place) {
-  if (readPlaceFrom(m_coordinateSystemTrf)) setCoordinateSystem(Trf());
-  if (!place) {
-    removeCell(PlaceOnStairsCell::s_GetARunTimeClass());
-    return;
-  }
-  if (!getCell<PlaceOnStairsCell>()) addCell(makeOwner<PlaceOnStairsCell>());
-  getCellForWrite<PlaceOnStairsCell>()->m_place = *place;
-}
-
-std::optional<PlaceOnStairs> BaseRailing::findPlaceOnStairs() const {
-  const Owner<CurveLoop> path = is9XRailing() && getHostingStairsElement() ? getPathLoop(false, true) : nullptr;
-  if (!path) return {};
-  const Arr<const GCurve*> curves = pointersTo(path->getCurveArray());
-  const Arr<ElementId> ids = getCurveElemIdsOfPath(curves);
-  const auto stand = SketchOnStairs::Stand::of(*this, ids);
-  SketchOnStairs sketch(*getHostingStairsElement());
-  const auto footings = sketch.place(curves, stand);
-  PlaceOnStairs place = sketch.findPlace(footings, ids);
-  const std::optional<PlaceOnStairs> last = isRegisteredRailing() ? std::nullopt : getPlaceOnStairs();
-  place.m_isBeside = last && last->m_isBeside;
-  if (!last) return place;
-  // Curves keep their flights wherever they had to go, and take the one that was drawn in place of theirs. Along one
-  // that passes over itself they may go on to another turn.
-  for (std::size_t i = 0; i < ids.size(); ++i) {
-    const auto own = std::ranges::find(last->m_curves, ids[i], &CurveOnStairs::m_curve);
-    if (own == last->m_curves.end()) continue;
-    if (!own->m_component.isValid() && !footings[i].components.empty() &&
-        own->isLevelWith(place.m_curves[i], *getHostingStairsElement()))
-      continue;
-    const auto* run = getOther<StairsRun>(own->m_component);
-    if (!run || run->isStraightRun() || !std::ranges::count(footings[i].components, run->getId()) ||
-        !sketch.goesOnFrom(stand.home[i], *curves[i], footings[i]))
-      place.m_curves[i] = *own;
-  }
-  return place;
-}
-
-void BaseRailing::rememberPlaceOnStairs() {
-  const std::optional<PlaceOnStairs> place = getPlaceOnStairs();
-  const Arr<ElementId> curves = place && getSketch() ? getSketch()->getAllElements() : Arr<ElementId>();
-  const auto isKnown = [&](ElementId id) {
-    return std::ranges::count(place->m_curves, id, &CurveOnStairs::m_curve) > 0;
-  };
-  const auto numKnown = std::ranges::count_if(curves, isKnown);
-  if (!place || (getCell<PlaceOnStairsCell>() && numKnown < std::ssize(curves))) updatePlaceOnStairs();
-}
-
-void BaseRailing::updatePlaceOnStairs() {
-  if (const std::optional<PlaceOnStairs> place = findPlaceOnStairs()) setPlaceOnStairs(place);
+void BaseRailing::findHeightsOnStairs() {
+  const StairsElement* stairs = is9XRailing() ? getHostingStairsElement() : nullptr;
+  const Owner<CurveLoop> path = stairs ? getPathLoop(false, true) : nullptr;
+  if (!path) return setHeightsOnStairs({});
+  setHeightsOnStairs(SketchOnStairs(*stairs).findHeightsOf(*this, pointersTo(path->getCurveArray())));
 }
 
 void BaseRailing::setHostId(ElementId hostId) {
@@ -169,7 +130,7 @@ void BaseRailing::setHostId_(ElementId hostId) {
       if (was9X && getBaseRailingSym()) getBaseRailingSym()->dropRailingSweepPath();
     }
   }
-  if (!keepsPlace) setPlaceOnStairs({});
+  if (!keepsPlace) setHeightsOnStairs({});
   if (!keepsPlace && !usesRegenStepBasedTransformations()) setCoordinateSystem(Trf());
   setStairsSubelementKeys({});
 }
@@ -222,6 +183,8 @@ void BaseRailing::makeRegistered(int location, bool force) {
   if (host->canRegisterRailing() && location >= host->getNumRegisterLocations()) return warn("Out of range : location");
   if (location == m_registeredLocation && !force) return;
   preTouchElement();
+  const StairsElement* stairs = location < 0 && is9XRailing() ? getHostingStairsElement() : nullptr;
+  setHeightsOnStairs(stairs ? SketchOnStairs::Stand::of(*this).heights : std::nullopt);
   m_registeredLocation = location;
   markAtomTouched(RailingAtom::registration);
   location < 0 ? host->unregisterRailing(*this) : host->registerRailing(*this);
@@ -230,7 +193,6 @@ void BaseRailing::makeRegistered(int location, bool force) {
 void BaseRailing::goToLocation(int location) { setField(m_registeredLocation, location, RailingAtom::registration); }
 
 void BaseRailing::unregisterRailing() {
-  updatePlaceOnStairs();
   Arr<DirectedCurveElem> chain;
   const bool isConnected = gatherSketchCurves(chain, true) == ErrCode::ok;
   makeRegistered(-1);

@@ -38,12 +38,11 @@ void remapRailingAndRails(const BaseRailing& from, const BaseRailing& to,
 }
 
 // To its path on another stairs, of which it serves one storey; -1 for one without instances.
-void moveToStorey(BaseRailing& railing, const StairsElement& from, const StairsElement& to, int storey) {
+void moveToStorey(BaseRailing& railing, const StairsElement& to, int storey) {
   const int location = railing.getRegisteredLocation();
-  std::optional<PlaceOnStairs> place = location < 0 ? railing.findPlaceOnStairs() : std::nullopt;
-  if (place) place->leaveComponents(from, [](ElementId) { return true; });
+  Owner<Cell> heights = railing.removeCell(HeightsOnStairsCell::s_GetARunTimeClass());
   railing.setHostId(to.getId());
-  railing.setPlaceOnStairs(place);
+  if (heights) railing.addCell(std::move(heights));
   if (location >= 0) railing.makeRegistered(location);  // and goes on following it
   railing.setStairsSubelementKeys(storey < 0 ? Arr<int>() : Arr<int>{storey});
   remapRailingAndRails(railing, railing, [&](int) { return std::max(storey, 0) + 1; });
@@ -68,7 +67,7 @@ void RailingUtils::handOverRailingsOnPin(const StairsElement& from, const Stairs
   const Arr<ElementId> oldIds = from.getRegisteredRailings(), newIds = to.getRegisteredRailings();
   for (ElementId id : &from == &to ? ElementIdSet() : getHostedRailings(from)) {
     BaseRailing& railing = *from.getOther<BaseRailing>(id);
-    if (railing.is9XRailing()) moveToStorey(railing, from, to, storey);
+    if (railing.is9XRailing()) moveToStorey(railing, to, storey);
   }
 
   // An older railing serves all instances: its counterpart takes its place.
@@ -110,7 +109,7 @@ void RailingUtils::handOverStorey(const StairsElement& from, const StairsElement
       StairsUtils::remapIndependentTag(from.getDocument(), railing->getId(), counterpart->getId(), -1, storey);
     } else if (haveSameSides && railing->is9XRailing()) {
       StairsUtils::remapIndependentTag(from.getDocument(), railing->getId(), railing->getId(), -1, storey);
-      moveToStorey(*railing, from, to, storey);
+      moveToStorey(*railing, to, storey);
     }
   for (BaseRailing* other : others)
     if (haveSameSides && other->is9XRailing() && !findCounterpart(*other, present)) leaveStorey(*other, to, storey);

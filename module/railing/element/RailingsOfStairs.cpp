@@ -221,18 +221,14 @@ void RailingUtils::extendRailingsOfBaseLevel(const StairsElement& stairs, int in
   }
 }
 
-void RailingUtils::rememberPlaces(const StairsElement& stairs) {
-  for (ElementId id : getHostedRailings(stairs, true)) stairs.getOther<BaseRailing>(id)->rememberPlaceOnStairs();
-}
-
 void RailingUtils::keepPiecesOnFlippedStairs(const StairsElement& stairs, double elevation, ElementId run) {
   for (ElementId id : getHostedRailings(stairs, true)) {
     auto* railing = stairs.getOther<BaseRailing>(id);
-    railing->updatePlaceOnStairs();
-    std::optional<PlaceOnStairs> place = railing->getPlaceOnStairs();
-    if (!place) continue;
-    place->flip(stairs, elevation, run);
-    railing->setPlaceOnStairs(place);
+    const std::optional<Interval> heights = railing->getHeightsOnStairs();
+    if (!heights || (run.isValid() && railing->getHostId() != run)) continue;
+    // The nosings of a flight begin a riser above its bottom, also when that was its top.
+    const double sum = 2 * elevation + (heights->length() > almostZero ? stairs.getActualRiserHeight() : 0);
+    railing->setHeightsOnStairs(Interval{sum - heights->end, sum - heights->start});
   }
 }
 

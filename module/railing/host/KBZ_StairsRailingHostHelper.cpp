@@ -194,9 +194,7 @@ Err KBZ_StairsRailingHostHelper::layOnStairs(const CurveLoop& sketch, const Rail
   for (const Owner<GCurve>& curve : sketch.getCurveArray())
     curve ? curves.append(curve.get()) : warn("Where is the curve?");
   const BaseRailing* railing = host.getRailing();
-  const SketchOnStairs::Stand stand = railing
-                                          ? SketchOnStairs::Stand::of(*railing, railing->getCurveElemIdsOfPath(curves))
-                                          : SketchOnStairs::Stand{host.getHost()->getId()};
+  const auto stand = railing ? SketchOnStairs::Stand::of(*railing) : SketchOnStairs::Stand::of(*host.getHost());
   for (int i = 0; const SketchOnStairs::Footing& footing : SketchOnStairs(*getStairsElement()).place(curves, stand)) {
     if (visited && footing.components.empty()) visited->append(invalidElementId);
     if (visited) std::ranges::copy(footing.components, std::back_inserter(*visited));

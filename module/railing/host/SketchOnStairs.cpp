@@ -15,16 +15,18 @@
 #include "stairs/run/StairsRun.h"
 
 // A railing has the heights of the run or landing under its sketch, and goes on from there to what begins at the height
-// to which it has come; beside the stairs it is level. Where flights lie above or beside each other several such walks
-// fit: then the one counts that passes the host and has most of the curves where they last lay, else the nearest to
-// that. Of a new sketch that is not known; when it does not pass its host it lies near the height of that. It goes on
-// past as many of its corners as it can, and lies on the lowest flights that fit. One that leaves its flights stays
-// beside them, rather than go to another storey, until it is well away and lies on that with half of its length. Along
-// the side of its flight it goes on climbing, as on a stringer or when the flight gets narrower.
+// to which it has come; beside the stairs it is level. One that has climbed also climbs beside a flight, within a foot.
+// Where flights lie above or beside each other several such walks fit. Then the one counts that passes the heights at
+// which the railing was drawn, or else its host; of those the one with most of the sketch on it or close beside,
+// without coming back down a flight that it climbed; and of equal ones that nearest to these heights, or the lowest.
+// When it is drawn anew its heights are found without looking beside the flights, on the storey on which it was.
 
 namespace {
 
-constexpr double storeyApart = 3;  // feet at least, from a flight to what passes over its neighbours
+constexpr double graze = 0.1;      // of the longest way: what carries less of a sketch only touches it
+constexpr double storeyApart = 3;  // feet at least, from a flight to what passes over it
+
+Interval span(const Interval& a, const Interval& b) { return {std::min(a.start, b.start), std::max(a.end, b.end)}; }
 
 bool isLevel(const HeightKnot& a, const HeightKnot& b) { return std::abs(a.height - b.height) < almostZero; }
 
@@ -122,20 +124,10 @@ double SketchOnStairs::Stretch::getLevelBeyond(int end) const {
   return getHeight(end) - bottom < top - getHeight(end) ? bottom : top;
 }
 
-bool SketchOnStairs::Walk::isBetterThan(const Walk& other) const {
-  if (std::abs(atHome - other.atHome) > drawingTolerance) return atHome > other.atHome;
-  constexpr double graze = 0.1;  // of the length for which the other one lies on the host
-  if (std::min(onHost, other.onHost) < graze * std::max(onHost, other.onHost)) return onHost > other.onHost;
-  const auto rank = [&](const Walk& walk) {
-    const double low = first == other.first ? 0 : walk.lowest;
-    return std::array{
-        1. * walk.numSides,      -1. * walk.numRetraces, -low, walk.length, -walk.getMiddle(), -walk.start,
-        -1. * walk.numStretches, 1. * walk.numOnLandings};
-  };
-  const auto own = rank(*this), others = rank(other);
-  const auto [a, b] =
-      std::ranges::mismatch(own, others, [](double x, double y) { return std::abs(x - y) < drawingTolerance; });
-  return a != own.end() && *a > *b;
+double SketchOnStairs::Stretch::findSharedRise(const Stretch& other) const {
+  const auto [low, high] = std::minmax(getHeight(0), getHeight(1));
+  const auto [othersLow, othersHigh] = std::minmax(other.getHeight(0), other.getHeight(1));
+  return std::min(high, othersHigh) - std::max(low, othersLow);
 }
 
 bool SketchOnStairs::touch(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) {
@@ -145,7 +137,7 @@ bool SketchOnStairs::touch(const Arr<const GCurve*>& curves, const Stretch& from
 
 // The steps at the corner of their flight lie between them.
 bool SketchOnStairs::runBesideCorner(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) {
-  return from.aside && to.aside && from.component == to.component && touch(curves, from, to);
+  return from.aside > 0 && to.aside > 0 && from.component == to.component && touch(curves, from, to);
 }
 
 // It goes on at the height to which the walk has come, or over winders that are too narrow there for a stay. Where the
@@ -160,7 +152,7 @@ bool SketchOnStairs::leadsTo(const Arr<const GCurve*>& curves, const Stretch& fr
   if (isOneStep(to.getHeight(0), from.getHeight(1))) return true;
   const bool touches = touch(curves, from, to);
   if (from.component != to.component)
-    return !touches && !from.goesOn[1] && !to.goesOn[0] &&
+    return (!touches || from.aside > 0 || to.aside > 0) && !from.goesOn[1] && !to.goesOn[0] &&
            doublesAlmostEqual(to.getLevelBeyond(0), from.getLevelBeyond(1));
   return touches && (runBesideCorner(curves, from, to) ||
                      to.component->treads.connects(next, start, from.treads[1], start, to.treads[0]));
@@ -173,37 +165,26 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findAllStretches(const Arr<
   for (const Owner<CurveLoop>& path : m_stairs.getStairsRailingPaths())
     for (const Owner<GCurve>& curve : path->getCurveArray()) sides.append(projectCurveOnToPlane(*curve, Plane()));
   const OwnerArr<GCurve> wholes = prolongAlongSides(curves, pointersTo(sides));
+  const bool canClimbBeside = stand.heightsAre == Stand::OfRailing && !areLevel(*stand.heights);
   std::vector<Stretch> stretches;
-  // Beside the stairs only where the curve last lay. Answers the length that lies there.
-  const auto add = [&](std::size_t i, const GCurve& whole, std::optional<double> aside) {
-    double atHome = 0;
-    for (ElementId id : m_stairs.getStairsRunsAndLandings())
-      if (const Component* component = getComponent(id))
-        for (Stretch& stretch : findStretches(*component, *curves[i], whole, i)) {
-          if (!stand.home.empty() && !stand.knowsMiddle) stretch.atHome = measureAt(stretch.line, stand.home[i]);
-          atHome += stretch.atHome;
-          stretch.aside = aside;
-          if (!aside || stretch.atHome > 0) stretches.push_back(std::move(stretch));
-        }
-    return atHome;
-  };
   for (std::size_t i = 0; i < curves.size(); ++i) {
-    const double atHome = add(i, *wholes[i], {});
-    if (stand.home.empty() || stand.home[i].length() < m_riserHeight ||
-        atHome > curves[i]->getEndParams().length() - drawingTolerance)
-      continue;
-    // One that was drawn anew along a side belongs there, and not beside the flight across a narrow well.
-    if (stand.isDrawnAnew && std::ranges::any_of(sides, [&](const Owner<GCurve>& side) {
-          return putOnSide(*curves[i], *side, drawingTolerance) != nullptr;
-        }))
-      continue;
+    const auto add = [&](const GCurve& whole, double aside) {
+      for (ElementId id : m_stairs.getStairsRunsAndLandings())
+        if (const Component* component = getComponent(id))
+          for (Stretch& stretch : findStretches(*component, *curves[i], whole, i)) {
+            stretch.aside = aside;
+            stretches.push_back(std::move(stretch));
+          }
+    };
+    add(*wholes[i], 0);
+    if (!canClimbBeside) continue;
     for (const Owner<GCurve>& side : sides) {
       const Owner<GCurve> onSide = putOnSide(*curves[i], *side, besideFlight);
-      if (!onSide) continue;
+      const double aside = onSide ? vecDist(curves[i]->evaluate(0.5, true), onSide->evaluate(0.5, true)) : 0;
+      if (aside < drawingTolerance) continue;
       Arr<const GCurve*> moved = curves;
       moved[i] = onSide.get();
-      const double aside = vecDist(curves[i]->evaluate(0.5, true), onSide->evaluate(0.5, true));
-      add(i, *prolongAlongSides(moved, pointersTo(sides))[i], aside);
+      add(*prolongAlongSides(moved, pointersTo(sides))[i], aside);
     }
   }
   // The lower one comes first, whatever was drawn first: along a riser lie two.
@@ -217,102 +198,69 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findAllStretches(const Arr<
   return stretches;
 }
 
-// A joint in line is a corner where the outline of a landing has one of its own.
-bool SketchOnStairs::isCornerBetween(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) {
-  const GCurve &before = *curves[from.curve], &after = *curves[to.curve];
-  const XYZ joint = after.getEnd(0);
-  const auto isCorner = [&](const Component& component) {
-    const auto* landing = as<StairsLanding>(component.element);
-    return landing && std::ranges::any_of(landing->getTopFace()->getFirstLoop()->getCurveArray(),
-                                          [&](const auto& edge) { return coincideInPlan(edge->getEnd(0), joint); });
-  };
-  return from.curve + 1 == to.curve && coincideInPlan(before.evaluate(from.line.back().param), joint) &&
-         coincideInPlan(after.evaluate(to.line.front().param), joint) &&
-         (findDrawnSenseAtJoint(before, after) != 1 || isCorner(*from.component) || isCorner(*to.component));
-}
-
 std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GCurve*>& curves, const Stand& stand) {
-  const Component* host = getComponent(stand.host);
   std::vector<Stretch> stretches = findAllStretches(curves, stand);
   std::vector<Walk> walks;  // the best to each stretch from each component where one begins
-  const auto isRetrace = [&](int before, const Stretch& to) {
+  const auto comesBack = [&](int before, const Stretch& to) {
     for (int i = before; i >= 0 && !to.component->element->isLanding(); i = walks[i].before) {
       const Stretch& from = stretches[walks[i].last];
-      if (const GCurve& known = *curves[from.curve], &curve = *curves[to.curve];
-          from.component == to.component && lieOnOneDrawnCarrier(known, curve) &&
-          vecDot(known.unitTangent(0.5, true),
-                 curve.unitTangent(curve.closestPoint(known.evaluate(0.5, true), true).param)) < 0)
-        return true;
+      if (from.component != to.component) continue;
+      const bool turnsBack =
+          from.curve + 1 == to.curve && findDrawnSenseAtJoint(*curves[from.curve], *curves[to.curve]) < 0;
+      if (turnsBack || from.findSharedRise(to) > drawingTolerance) return true;
     }
     return false;
+  };
+  const double foot = stand.heights ? stand.heights->start : m_stairs.getStairsBottomElevation();
+  const auto isBetter = [&](const Walk& walk, const Walk& other) {
+    const auto rank = [&](const Walk& each) {
+      return std::array{-findDistance(stand, each.heights), each.length, -std::abs(each.heights.start - foot),
+                        -each.start, 1. * each.numOnLandings};
+    };
+    const auto own = rank(walk), others = rank(other);
+    const auto [a, b] =
+        std::ranges::mismatch(own, others, [](double x, double y) { return std::abs(x - y) < drawingTolerance; });
+    return a != own.end() && *a > *b;
   };
   for (std::size_t last = 0; last < stretches.size(); ++last) {
     const Stretch& to = stretches[last];
     const HeightKnot &start = to.line.front(), &end = to.line.back();
-    // More flights may lie at the heights of a former sketch than those that it followed. So it counts how little of
-    // the new one lies elsewhere, not how much of it lies there. In a well it lies beside the nearer flight.
-    const double atHome = !stand.isDrawnAnew ? to.atHome
-                          : to.aside         ? -(end.param - start.param) * (1 + *to.aside / besideFlight)
-                                             : to.atHome - (end.param - start.param);
     const Walk alone{.last = last,
                      .first = to.component,
-                     .onHost = to.component == host ? end.param - start.param : !host,
-                     .atHome = atHome,
-                     .numSides = 1,
                      .start = start.height,
-                     .lowest = std::min(start.height, end.height),
-                     .highest = std::max(start.height, end.height),
-                     .length = end.param - start.param,
+                     .heights = {std::min(start.height, end.height), std::max(start.height, end.height)},
+                     .length = (end.param - start.param) * (1 - to.aside / besideFlight),
                      .numOnLandings = to.component->element->isLanding()};
     const std::ptrdiff_t numKnown = std::ssize(walks);
     for (int i = 0; i < numKnown; ++i) {
-      const Stretch& from = stretches[walks[i].last];
-      if (!leadsTo(curves, from, to)) continue;
+      if (!leadsTo(curves, stretches[walks[i].last], to)) continue;
       walks[i].goesOn = true;
       Walk walk = walks[i];
       walk.before = i;
       walk.last = last;
       walk.goesOn = false;
-      walk.onHost = std::max(walk.onHost, alone.onHost);
-      walk.atHome += alone.atHome;
-      walk.numSides += isCornerBetween(curves, from, to);
-      walk.numRetraces += isRetrace(i, to);
-      walk.lowest = std::min(walk.lowest, alone.lowest);
-      walk.highest = std::max(walk.highest, alone.highest);
-      walk.length += alone.length;
-      ++walk.numStretches;
+      walk.heights = span(walk.heights, alone.heights);
+      if (!comesBack(i, to)) walk.length += alone.length;
       walk.numOnLandings += alone.numOnLandings;
       const auto rival = std::find_if(walks.begin() + numKnown, walks.end(),
                                       [&](const Walk& other) { return other.first == walk.first; });
       if (rival == walks.end())
         walks.push_back(walk);
-      else if (walk.isBetterThan(*rival))
+      else if (isBetter(walk, *rival))
         *rival = walk;
     }
     if (std::ssize(walks) == numKnown) walks.push_back(alone);
   }
-
-  const std::optional<Interval> known =
-      !stand.home.empty() ? std::optional(stand.findHomeOfAll())
-      : host              ? std::optional(Interval{host->element->getMinHeight(), host->element->getTopElevation()})
-                          : std::nullopt;
-  const auto findDistance = [&](const Walk& walk) {
-    return stand.knowsMiddle ? std::abs(walk.getMiddle() - known->start) : known ? walk.findGap(*known) : 0;
-  };
-  const double slack = stand.knowsMiddle ? 0 : m_riserHeight;
-  const auto isBetter = [&](const Walk& walk, const Walk& other) {
-    if ((walk.onHost > 0) != (other.onHost > 0)) return walk.onHost > 0;
-    const double nearer = findDistance(other) - findDistance(walk);
-    return std::abs(nearer) > slack + drawingTolerance ? nearer > 0 : walk.isBetterThan(other);
-  };
+  double least = 0;
+  if (stand.heightsAre == Stand::OfFormerSketch)
+    for (const Walk& walk : walks) least = std::max(least, graze * walk.length);
   int best = -1;
   for (int i = 0; i < std::ssize(walks); ++i)
-    if (!walks[i].goesOn && (best < 0 || !isBetter(walks[best], walks[i]))) best = i;
-  if (best >= 0 && !stand.home.empty() && walks[best].findGap(*known) > storeyApart) {
-    double length = 0;
-    for (const GCurve* curve : curves) length += curve->getEndParams().length();
-    if (walks[best].length < length / 2 || isNextTo(curves, *known, *stretches[walks[best].last].component)) best = -1;
-  }
+    if (!walks[i].goesOn && walks[i].length >= least && (best < 0 || isBetter(walks[i], walks[best]))) best = i;
+  // Other storeys pass over it while it stands on a floor, or near the end of a flight at its heights.
+  if (best >= 0 && stand.heightsAre == Stand::OfRailing && findDistance(stand, walks[best].heights) > storeyApart &&
+      (areLevel(*stand.heights) || findLevelBeside(curves, stand).distance < besideFlight))
+    best = -1;
   std::vector<Stretch> way;
   for (; best >= 0; best = walks[best].before) way.push_back(std::move(stretches[walks[best].last]));
   std::ranges::reverse(way);
@@ -351,153 +299,86 @@ void SketchOnStairs::leadSlopesOut(std::span<Stretch> way, double curveEnd, bool
   }
 }
 
-// -- Where it last lay
+// -- Where it belongs
 
-// A middle of a curve lies beside a flight at those heights. Neither the one on which it lies counts, unless that winds
-// above itself, nor one that only lies across a well from it.
-bool SketchOnStairs::isNextTo(const Arr<const GCurve*>& curves, const Interval& heights, const Component& on) const {
-  const auto findNearest = [](const CurveLoop& path, const XYZ& point) {
-    const auto nearestOn = [&](const auto& line) {
-      return line->closestPoint(atHeight(point, line->getEnd(0).z), false);
-    };
-    return std::ranges::min(path.getCurveArray() | std::views::transform(nearestOn), {}, &CurveNearest::distance);
-  };
-  const auto* own = as<StairsRun>(on.element);
-  const Owner<CurveLoop> ownPath = own ? own->getStairsPath() : nullptr;
-  return std::ranges::any_of(m_components, [&](const auto& each) {
-    const auto* run = as<StairsRun>(each.second.element);
-    if (!run || (run == own && !run->isSpiralRun()) || run->getMinHeight() > heights.end - m_riserHeight ||
-        run->getTopElevation() < heights.start + m_riserHeight)
-      return false;
-    const Owner<CurveLoop> path = run->getStairsPath();
-    const double half = run->getActualRunWidth() / 2;
-    return path && std::ranges::any_of(curves, [&](const GCurve* curve) {
-             const XYZ middle = curve->evaluate(0.5, true);
-             if (findNearest(*path, middle).distance >= half + besideFlight) return false;
-             return !ownPath || findNearest(*path, findNearest(*ownPath, middle).point).distance <
-                                    half + own->getActualRunWidth() / 2 - drawingTolerance;
-           });
-  });
+// For a railing it is not enough to touch its heights at a landing.
+double SketchOnStairs::findDistance(const Stand& stand, const Interval& heights) const {
+  if (!stand.heights) return 0;
+  const auto [lowest, highest] = *stand.heights;
+  const double inside = stand.heightsAre == Stand::OfHost ? 0 : std::min(m_riserHeight, stand.heights->length() / 2);
+  return std::max({0., heights.start - highest + inside, lowest + inside - heights.end});
 }
 
-// The length of the line there, or a riser beside.
-double SketchOnStairs::measureAt(const HeightLine& line, const Interval& heights) const {
-  const double lowest = heights.start - m_riserHeight, highest = heights.end + m_riserHeight;
-  double length = 0;
-  for (std::size_t i = 1; i < line.size(); ++i) {
-    const auto [low, high] = std::minmax(line[i - 1].height, line[i].height);
-    const double common = std::min(high, highest) - std::max(low, lowest);
-    if (common < 0) continue;
-    length += (line[i].param - line[i - 1].param) * (high - low < almostZero ? 1 : common / (high - low));
-  }
-  return length;
-}
-
-// Of the floor or landing nearest to where the railing last lay, else of that at the nearer end of its host. The first
-// nosing lies a riser above the foot of its flight.
-double SketchOnStairs::findLevelBeside(const Arr<const GCurve*>& curves, const Stand& stand) {
-  if (!stand.home.empty()) {
-    const Interval home = stand.findHomeOfAll();
-    const double middle = std::midpoint(home.start, home.end);
-    std::vector<double> levels{m_stairs.getStairsBottomElevation()};
-    for (const auto& [id, component] : m_components)
-      levels.insert(levels.end(), {component.element->getMinHeight(), component.element->getTopElevation()});
-    std::ranges::sort(levels);
-    return std::ranges::min(levels, [&](double level, double lower) {
-      return std::abs(level - middle) < std::abs(lower - middle) - m_riserHeight - drawingTolerance;
-    });
-  }
-  const Component* host = getComponent(stand.host);
-  const Owner<CurveLoop> path = host && !host->element->isLanding() ? host->element->getStairsPath() : nullptr;
-  const auto distanceTo = [&](const XYZ& end) {
-    return std::ranges::min(curves | std::views::transform([&](const GCurve* curve) {
-                              return curve->closestPoint(atHeight(end, curve->getEnd(0).z), false).distance;
-                            }));
-  };
-  if (path && !path->isEmpty() && distanceTo(path->last()->getEnd(1)) < distanceTo(path->first()->getEnd(0)))
-    return host->element->getTopElevation();
-  return host ? host->element->getMinHeight() : m_stairs.getStairsBottomElevation();
-}
-
-PlaceOnStairs SketchOnStairs::findPlace(std::span<const Footing> footings, const Arr<ElementId>& curves) {
-  PlaceOnStairs place;
-  for (std::size_t i = 0; i < footings.size(); ++i) {
-    const auto& [heights, components] = footings[i];
-    const auto [lowest, highest] = std::ranges::minmax(heights, {}, &HeightKnot::height);
-    // Beside the stairs it follows the floor or landing at its height.
-    const auto isAtEnd = [&](ElementId id) {
-      const auto& element = *getComponent(id)->element;
-      return doublesAlmostEqual(element.getMinHeight(), lowest.height) ||
-             doublesAlmostEqual(element.getTopElevation(), lowest.height);
-    };
-    ElementId component = components.empty() ? invalidElementId : components.front();
-    if (components.empty())
-      for (ElementId id : m_stairs.getStairsRunsAndLandings())
-        if (!component.isValid() && getComponent(id) && isAtEnd(id)) component = id;
-    const auto* element = m_stairs.getOther<StairsRunAndLanding>(component);
-    const double bottom = element ? element->getMinHeight() : m_stairs.getStairsBottomElevation();
-    place.m_curves.append(CurveOnStairs(
-        curves[i], component, {(lowest.height - bottom) / m_riserHeight, (highest.height - bottom) / m_riserHeight}));
-  }
-  place.m_isBeside = std::ranges::all_of(footings, &Arr<ElementId>::empty, &Footing::components);
-  return place;
-}
-
-bool SketchOnStairs::goesOnFrom(const Interval& home, const GCurve& curve, const Footing& footing) const {
-  const Interval whole = curve.getEndParams();
-  const double atHome = measureAt(cutHeightLine(footing.heights, whole), home);
-  return atHome > whole.length() / 2 && atHome < whole.length() - drawingTolerance;
-}
-
-static constexpr Interval nowhere{HUGE_VAL, -HUGE_VAL};
-
-static Interval span(const Interval& a, const Interval& b) {
-  return {std::min(a.start, b.start), std::max(a.end, b.end)};
-}
-
-Interval SketchOnStairs::Stand::findHomeOfAll() const {
-  return std::accumulate(home.begin(), home.end(), nowhere, span);
-}
-
-// A curve that was drawn since has no home, but when all were, they have that of the former ones.
-SketchOnStairs::Stand SketchOnStairs::Stand::of(const BaseRailing& railing, const Arr<ElementId>& curves) {
-  Stand stand{railing.getHostId()};
-  const StairsElement& stairs = *railing.getHostingStairsElement();
-  crs::Map<ElementId, Interval> homes;
-  Interval all = nowhere;
-  const auto add = [&](ElementId curve, const Interval& heights) {
-    all = span(all, heights);
-    if (curve.isValid()) homes[curve] = homes.contains(curve) ? span(homes[curve], heights) : heights;
-  };
-  if (const auto& paths = stairs.getStairsRailingPaths(); paths.isValidIndex(railing.getRegisteredLocation())) {
-    for (const Owner<GCurve>& edge : paths[railing.getRegisteredLocation()]->getCurveArray()) {
-      const auto [low, high] = std::minmax({edge->getEnd(0).z, edge->getEnd(1).z});
-      const auto follows = [&](ElementId curve) {
-        return railing.getParentTagForCurveElem(curve) == static_cast<int>(edge->getId());
+// Of the floors and landings at the ends of flights the one at its heights, or nearest to them; of two, the one whose
+// flight ends nearer to its sketch.
+SketchOnStairs::Level SketchOnStairs::findLevelBeside(const Arr<const GCurve*>& curves, const Stand& stand) const {
+  std::vector<Level> levels;
+  for (ElementId id : stand.heights ? m_stairs.getStairsRuns() : ElementIdSet()) {
+    const auto* run = m_stairs.getOther<StairsRun>(id);
+    const Owner<CurveLoop> path = run ? run->getStairsPath() : nullptr;
+    if (!path || path->isEmpty()) continue;
+    for (const int end : {0, 1}) {
+      const XYZ place = end ? path->last()->getEnd(1) : path->first()->getEnd(0);
+      const auto distanceTo = [&](const GCurve* curve) {
+        return curve->closestPoint(atHeight(place, curve->getEnd(0).z), false).distance;
       };
-      const auto curve = std::ranges::find_if(curves, follows);
-      add(curve == curves.end() ? invalidElementId : *curve, {low, high});
+      levels.push_back({end ? run->getTopElevation() : run->getMinHeight(),
+                        std::ranges::min(curves | std::views::transform(distanceTo)) - run->getActualRunWidth() / 2});
     }
-  } else if (const std::optional<PlaceOnStairs> place = railing.getPlaceOnStairs()) {
-    for (const CurveOnStairs& curve : place->m_curves) add(curve.m_curve, curve.findElevations(stairs));
-    stand.isBeside = place->m_isBeside;
-    stand.knowsMiddle = !railing.getCell<PlaceOnStairsCell>();
   }
-  if (all.start > all.end) return stand;
-  const bool knowsAny = std::ranges::any_of(curves, [&](ElementId id) { return homes.contains(id); });
-  stand.isDrawnAnew = !knowsAny && !stand.knowsMiddle;
-  for (ElementId id : curves) stand.home.push_back(!knowsAny ? all : homes.contains(id) ? homes[id] : nowhere);
-  return stand;
+  if (levels.empty()) return {m_stairs.getStairsBottomElevation()};
+  const auto fromStand = [&](const Level& level) { return findDistance(stand, {level.height, level.height}); };
+  const double least = std::ranges::min(levels | std::views::transform(fromStand));
+  std::erase_if(levels, [&](const Level& level) { return fromStand(level) > least + m_riserHeight; });
+  const auto isNearer = [](const Level& a, const Level& b) { return a.distance < b.distance - drawingTolerance; };
+  return std::ranges::min(levels, isNearer);
+}
+
+Interval SketchOnStairs::findRange(std::span<const Footing> footings) {
+  Interval range{HUGE_VAL, -HUGE_VAL};
+  for (const Footing& footing : footings)
+    for (const HeightKnot& knot : footing.heights) range = span(range, {knot.height, knot.height});
+  return range;
+}
+
+Interval SketchOnStairs::findHeightsOf(const BaseRailing& railing, const Arr<const GCurve*>& curves) {
+  Stand stand = Stand::of(railing);
+  const bool isDrawnAnew = railing.getHeightsOnStairs().has_value();
+  if (isDrawnAnew) stand.heightsAre = Stand::OfFormerSketch;
+  const std::vector<Footing> footings = place(curves, stand);
+  const Interval found = findRange(footings);
+  if (!isDrawnAnew) return found;
+  if (std::ranges::all_of(footings, &Arr<ElementId>::empty, &Footing::components)) return *stand.heights;
+  // Where it goes on from there, so that an edit which moves nothing changes nothing.
+  return findDistance(stand, found) > 0 ? found : span(*stand.heights, found);
+}
+
+// The first step from a landing lies a riser above it.
+SketchOnStairs::Stand SketchOnStairs::Stand::of(const Element& host) {
+  const auto* component = as<StairsRunAndLanding>(&host);
+  if (!component) return {};
+  const double middle = std::midpoint(component->getMinHeight(), component->getTopElevation());
+  return {Interval{middle, middle + (component->isLanding() ? component->getStairs()->getActualRiserHeight() : 0)}};
+}
+
+// One whose run was lifted goes along.
+SketchOnStairs::Stand SketchOnStairs::Stand::of(const BaseRailing& railing) {
+  const StairsElement& stairs = *railing.getHostingStairsElement();
+  if (const auto& paths = stairs.getStairsRailingPaths(); paths.isValidIndex(railing.getRegisteredLocation())) {
+    const CurveLoop& path = *paths[railing.getRegisteredLocation()];
+    const auto [lowest, highest] = std::minmax({path.first()->getEnd(0).z, path.last()->getEnd(1).z});
+    return {Interval{lowest, highest}, OfRailing};
+  }
+  const std::optional<Interval> known = railing.getHeightsOnStairs();
+  const auto* run = as<StairsRun>(railing.getHost());
+  if (!known || (run && (run->getMinHeight() > known->end || run->getTopElevation() < known->start)))
+    return of(*railing.getHost());
+  return {known, OfRailing};
 }
 
 std::vector<SketchOnStairs::Footing> SketchOnStairs::place(const Arr<const GCurve*>& curves, const Stand& stand) {
   std::vector<Stretch> walk = findWalk(curves, stand);
-  double level = findLevelBeside(curves, stand);
-  // One on a floor goes on to what begins there, and may pass above other flights.
-  const auto isAtLevel = [&](const Stretch& s) {
-    return isOneStep(s.getHeight(0), level) || isOneStep(s.getHeight(1), level);
-  };
-  if (stand.isBeside && std::ranges::none_of(walk, isAtLevel)) walk.clear();
+  double level = findLevelBeside(curves, stand).height;
   std::vector<Footing> footings(curves.size());
   for (std::size_t i = 0, first = 0; i < curves.size(); ++i) {
     auto& [heights, components] = footings[i];

@@ -72,7 +72,6 @@ void BaseRailingSketchHelper::getSketchPlanePatchInfoImpl(int documentVersion, S
 void BaseRailingSketchHelper::startEditingUpdate() {
   BaseRailing& railing = getBaseRailing();
   railing.backupLocation();  // none for one that has left its path, whatever an earlier edit kept
-  railing.updatePlaceOnStairs();
   if (railing.isRegisteredRailing() && RailingHostHelper::create(&railing)->canRegisterRailing())
     railing.makeRegistered(-1);
 }
@@ -80,14 +79,12 @@ void BaseRailingSketchHelper::startEditingUpdate() {
 void BaseRailingSketchHelper::endEditingUpdate(ADocument*, bool) {
   BaseRailing& railing = getBaseRailing();
   const int location = railing.getRegisteredLocationBackup();
-  if (location < 0 || !RailingHostHelper::create(&railing)->canRegisterRailing()) return;
-  railing.makeRegistered(location);
-  std::optional<PlaceOnStairs> place;
-  if (!railing.isSketchUpToDate()) {
-    place = railing.getPlaceOnStairs();  // on its path, to which it may be drawn back
+  if (location >= 0 && RailingHostHelper::create(&railing)->canRegisterRailing()) {
+    railing.makeRegistered(location);
+    if (railing.isSketchUpToDate()) return;
     railing.unregisterRailing();
   }
-  railing.setPlaceOnStairs(place);
+  railing.findHeightsOnStairs();
 }
 
 void BaseRailingSketchHelper::updateCurveAuxData(const UserElemCurveDataAccess& curve) const {

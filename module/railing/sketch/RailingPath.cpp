@@ -161,8 +161,8 @@ void BaseRailing::setPath(const CurveLoop* curveLoop) {
   validate_hasValidRailingSym_(FUNCTION_ID);
   validate_isValidPathForRailing_(FUNCTION_ID, curveLoop);
   guarded(FUNCTION_ID, [&] {
-    railingHasHost() ? updatePlaceOnStairs() : setPlaceOnStairs({});  // drawn anew off the stairs, it is like a new one
     setPathInternal(curveLoop);
+    findHeightsOnStairs();
   });
 }
 

@@ -25,6 +25,10 @@ Err BaseRailingSym::createRailingSweepPathFromSketch() {
   if (err && report) reportError(err);
   if (err) return err;
 
+  if (!railing->isRegisteredRailing() && !railing->getHeightsOnStairs() &&
+      !getDocument()->regeneration().isQuietPassRunning())
+    railing->findHeightsOnStairs();
+
   const CurveLoop& loop = *loops.front();
   auto path = makeOwner<RailingSweepPath>(makeOwner<RailingSweepInfo>(*this, railing->isPathCurveLoopClosed(&loop)));
   const auto host = RailingHostHelper::create(railing);
@@ -39,9 +43,6 @@ Err BaseRailingSym::createRailingSweepPathFromSketch() {
   if (!isStairsOrRampHost(*host)) path->elevate(HeightHelper::createHelper(railing)->getOffset(true));
   if (m_oRailingSweepPath) postRenumberingOfRailPaths(*railing, *m_oRailingSweepPath, *path);
   acquireRailingSweepPath(std::move(path));
-  if (!railing->isRegisteredRailing() && !railing->isSketchBeingEdited() &&
-      !getDocument()->regeneration().isQuietPassRunning())
-    railing->rememberPlaceOnStairs();
   return ErrCode::ok;
 }
 

@@ -25,8 +25,6 @@ void handOverStorey(const StairsElement& from, const StairsElement& to, int stor
 void keepRailingsOfBaseLevel(const StairsElement& stairs);
 // A new instance gets the railings of the base level too.
 void extendRailingsOfBaseLevel(const StairsElement& stairs, int instanceKey);
-// Before a run or landing goes: drawn railings find the flight that is drawn in its place.
-void rememberPlaces(const StairsElement& stairs);
 // Before the stairs, or only that run, is flipped about an elevation: pieces of its railings find their flights again.
 void keepPiecesOnFlippedStairs(const StairsElement& stairs, double elevation, ElementId run = invalidElementId);
 bool haveEqualRailingPaths(const StairsElement& first, const StairsElement& second);

@@ -194,7 +194,6 @@ void StairsElement::updateForDeletion(UpdateForDeletionArgs* args, const Element
     std::erase_if(getRegisteredRailingsForWrite(), isDeleted);
   // A copy is asked before it has its id.
   const bool losesComponents = !args && std::ranges::any_of(getStairsRunsAndLandings(), isDeleted);
-  if (losesComponents) RailingUtils::rememberPlaces(*this);
   Element::updateForDeletion(args, isDeleted, document);
   if (losesComponents) changeField(m_numberOfRisersAsked, 0);  // it was asked of all of them
 }

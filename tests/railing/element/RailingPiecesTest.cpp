@@ -140,7 +140,6 @@ class RailingPieces : public ShapedRunsTest {
     EXPECT_EQ(again.commit(), ErrCode::ok);
   }
 
- private:
   void addFlights(const std::vector<std::pair<XYZ, XYZ>>& flights) {
     ElementId last;
     for (const auto& [from, to] : flights) {
@@ -343,33 +342,17 @@ TEST_F(RailingPieces, ComeBackWithALineThatWasAddedAcrossTheFootOfTheirFlight) {
   EXPECT_EQ(showRail(railing->getId()), before);
 }
 
-// As a document may hold it whose railing stood on the floor of a basement before it came to the stairs.
-TEST_F(RailingPieces, AreNotTakenForThatByTheFrameOfAFormerHost) {
-  build(Plan::Straight);
-  auto& railing = *document.all<BaseRailing>()[0];
-  Trf basement;
-  basement.setToTranslation({1, 0, -6});
-  change([&] { railing.setCoordinateSystem(basement); });
-  EXPECT_FALSE(railing.getPlaceOnStairs());
-}
-
-// It keeps only the middle height of all curves, in risers.
-TEST_F(RailingPieces, OfAnOlderDocumentComeBackToTheirFlights) {
+TEST_F(RailingPieces, AndWholesComeBackToTheirFlights) {
   build(Plan::Stacked);
   const auto show = [&] {
     std::string rails;
     for (const BaseRailing* railing : document.all<BaseRailing>()) rails += showRail(railing->getId());
     return rails;
   };
-  for (BaseRailing* railing : document.all<BaseRailing>()) {
+  for (const BaseRailing* railing : document.all<BaseRailing>())
     change([&] {
       EXPECT_EQ(transformElements(document, {railing->getId()}, Trf{.origin = {1e-4, 0, 0}}), ErrCode::ok);
     });
-    change([&] {
-      railing->setPlaceOnStairs({});
-      railing->setCoordinateSystem({{}, {}, {}, {0, 0, 9.5}});
-    });
-  }
   const std::string before = show();
   for (const double width : {2.5, 3.})
     change([&] {
@@ -520,6 +503,21 @@ TEST_F(RailingPieces, AndDrawnOnesGoUpALongFlightWhereTheyAreDrawnAnew) {
   EXPECT_EQ(showRail(id), showRail(draw(above)));
 }
 
+// The lower landing reaches farther, and lies under more of the line then.
+TEST_F(RailingPieces, AndDrawnOnesStayOnTheirStoreyWhenACornerIsDragged) {
+  dropSupports();
+  addFlights(
+      {{{0, 0, 0}, {7, 0, 0}}, {{7, 6, 4}, {-1, 6, 4}}, {{-1, 0, 8.5}, {6, 0, 8.5}}, {{6, 6, 12.5}, {-1, 6, 12.5}}});
+  scope->commit();
+  const CurveLoop line = polyline({{6, 7.5, 0}, {9, 7.5, 0}, {9, -1.5, 0}, {6, -1.5, 0}}),
+                  dragged = polyline({{6, 7.5, 0}, {9.3, 7.7, 0}, {9, -1.5, 0}, {6, -1.5, 0}});
+  const ElementId id = draw(line, document.all<StairsLanding>()[2]->getId());
+  for (const CurveLoop* path : {&dragged, &line}) {
+    change([&] { document.get<BaseRailing>(id)->setPath(path); });
+    for (const double height : findHeights(railOf(id))) EXPECT_NEAR(height, 15.5, 1e-6);
+  }
+}
+
 class NudgedRailings : public RailingPieces, public testing::WithParamInterface<std::pair<Plan, double>> {};
 
 // Then a landing or the next turn lies above the whole line, which is drawn at the foot of the lowest flight.
@@ -658,7 +656,8 @@ struct PieceMove {
   XYZ pick;  // on a rail
   int piece;
   std::vector<Trf> moves;
-  std::array<double, 2> heights;  // of its rail afterwards
+  std::array<double, 2> heights;                        // of its rail afterwards
+  std::optional<std::array<double, 2>> whenMoved = {};  // in place of these, while it is not drawn anew
 };
 
 void PrintTo(const PieceMove& move, std::ostream* out) { *out << move.name; }
@@ -695,8 +694,9 @@ TEST_P(MovedRailingPiece, ClimbsTheFlightToWhichItComes) {
         piece.setPath(&path);
       });
     const OwnerArr<GCurve> rail = railOf(id);
-    EXPECT_NEAR(rail.front()->getEnd(0).z, move.heights[0], 0.01) << isRedrawn;
-    EXPECT_NEAR(rail.back()->getEnd(1).z, move.heights[1], 0.01) << isRedrawn;
+    const auto& [start, end] = isRedrawn ? move.heights : move.whenMoved.value_or(move.heights);
+    EXPECT_NEAR(rail.front()->getEnd(0).z, start, 0.01) << isRedrawn;
+    EXPECT_NEAR(rail.back()->getEnd(1).z, end, 0.01) << isRedrawn;
     for (std::size_t i = 0; i <= move.moves.size(); ++i) document.undo();
   }
 }
@@ -718,6 +718,12 @@ INSTANTIATE_TEST_SUITE_P(
         PieceMove{"beside a spiral", Plan::Spiral, onSpiral, 0, {{.origin = {0.3, 0.5, 0}}}, {3.5, 5.98}},
         PieceMove{"to the lower flight", Plan::Repeated, onUpperFlight, 1, {{.origin = {0, -6.8333, 0}}}, {3.5, 5}},
         PieceMove{"to the flight beside", Plan::BackAgain, onUpperFlight, 1, {{.origin = {0, -6.8333, 0}}}, {3.5, 5}},
-        PieceMove{"to the next turn", Plan::Spiral, onSpiral, 0, std::vector<Trf>(6, turnedBy(1)), {10.95, 13.43}}));
+        PieceMove{"to the next turn",
+                  Plan::Spiral,
+                  onSpiral,
+                  0,
+                  std::vector<Trf>(6, turnedBy(1)),
+                  {10.95, 13.43},
+                  {{3.15, 5.63}}}));
 
 }  // namespace

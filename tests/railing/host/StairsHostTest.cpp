@@ -371,14 +371,14 @@ TEST_F(StairsHostTest, ASketchAcrossAWellStaysAboveIt) {
             "(8,1.5,9)-(5,1.5,9)-(0.5,1.5,6.75)-(0.5,2.5,6.75) (0.5,2.5,5.75)-(2.5,2.5,4.75)-(4.5,2.5,3.75)");
 }
 
-// Beyond the foot of the lower flight only the upper one lies beside the line.
-TEST_F(StairsHostTest, WithoutAWellALineStaysOnTheLowerFlightBesideALongerOne) {
+TEST_F(StairsHostTest, WithoutAWellALineClimbsTheFlightThatIsAsLong) {
   const ElementId first = addRun({0, 0, 0}, {5, 0, 0}).getId(), second = addRun({5, 3, 3}, {-3, 3, 3}).getId();
   edit([&] { StairsLanding::createAutomaticLanding(&document, first, second); });
   scope->commit();
-  EXPECT_EQ(show(layOn(*stairs, polyline({{-3, 1.5, 0}, {5, 1.5, 0}}))), "(-3,1.5,0)-(-1,1.5,0)-(5,1.5,3)");
+  EXPECT_EQ(show(layOn(*stairs, polyline({{0, 1.5, 0}, {5, 1.5, 0}}))), "(0,1.5,0.5)-(5,1.5,3)");
+  EXPECT_EQ(show(layOn(*stairs, polyline({{-3, 1.5, 0}, {5, 1.5, 0}}))), "(-3,1.5,7.5)-(5,1.5,3.5)");
   EXPECT_EQ(show(layOn(*stairs, polyline({{-3, 1.5, 0}, {5, 1.5, 0}, {1, 1.5, 0}}))),
-            "(-3,1.5,0)-(-1,1.5,0)-(5,1.5,3) (5,1.5,3.5)-(1,1.5,5.5)");
+            "(-3,1.5,7.5)-(5,1.5,3.5) (5,1.5,3)-(1,1.5,1)");
 }
 
 TEST_F(StairsHostTest, AWinderKeepsNearItsNosings) {
@@ -421,7 +421,7 @@ TEST_F(StairsHostTest, ALineThatComesToLieBesideAFlightTakesItsLowerEnd) {
   const GLine line({0, 4, 0}, {5, 4, 0});
   const double middle = run.getTopElevation() / 2;
   for (const double hair : {-1e-9, 1e-9}) {
-    const SketchOnStairs::Stand stand{run.getId(), {{middle + hair, middle + hair}}};
+    const SketchOnStairs::Stand stand{Interval{middle + hair, middle + hair}, SketchOnStairs::Stand::OfRailing};
     EXPECT_EQ(SketchOnStairs(*stairs).place({&line}, stand)[0].heights.front().height, 0) << hair;
   }
 }
@@ -436,7 +436,7 @@ TEST_F(StairsHostTest, ALineThatIsNudgedOffItsFlightStaysOnItsStorey) {
   scope->commit();
   const GLine line({0, 1.7, 0}, {5, 1.7, 0});
   const auto findHeight = [&](const Interval& home) {
-    return SketchOnStairs(*stairs).place({&line}, {stairs->getId(), {home}})[0].heights.back().height;
+    return SketchOnStairs(*stairs).place({&line}, {home, SketchOnStairs::Stand::OfRailing})[0].heights.back().height;
   };
   EXPECT_LE(findHeight({0.5, 3}), 3);
   EXPECT_NEAR(findHeight({6.5, 9}), 9, 1e-9);
