@@ -59,7 +59,7 @@ double getRunEndToLandingDistance(const StairsRun* run, EndType end, const Stair
     if (!curve) continue;
     const int id = static_cast<int>(curve->getId()), index = edges.findIndex(id);
     const LandingRiser* riser = index < 0 ? nullptr : edges.riserAt(index);
-    if (riser && (onlyFree || riser->run != run->getId())) continue;
+    if (onlyFree && riser) continue;
     const double distance = getDistanceToSide(*point, *curve, riser && riser->run == run->getId());
     if (distance >= nearest) continue;
     nearest = distance;

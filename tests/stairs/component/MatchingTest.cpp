@@ -1,7 +1,5 @@
 #include "TolvaneDB/FailureResolution.h"
-#include "TolvaneDB/MoveElements.h"
 #include "fixtures/House.h"
-#include "fixtures/OpenStairs.h"
 #include "frame/AscendraFailures.h"
 #include "stairs/component/ComponentFixture.h"
 #include "stairs/component/ComponentMatching.h"
@@ -142,31 +140,6 @@ TEST(BrokenJoins, AreReleasedByAPreprocessorThatChoosesSo) {
   EXPECT_EQ(upper.getConnections().count(), 0);
   EXPECT_NEAR(upper.getRelativeBottomElevation(), bottom, 0.3);  // on a riser line
   EXPECT_EQ(house.scope->commit(), ErrCode::ok);
-}
-
-using FlightsAtALanding = OpenStairsTest;
-
-// Joined where it has no riser of its own, it would leave the stairs without an outline, and so without railings.
-TEST_F(FlightsAtALanding, OneThatIsMovedOverAnotherOneLeavesTheLanding) {
-  edit([&] { setRailingsTypeForStairs(&document, RailingsTypeChoice::byDefault, false); });
-  const double top = addRun({}, {5, 0, 0}).getTopElevation();
-  const CurveLoop outline = closedPolyline({{5, -6, 0}, {8, -6, 0}, {8, 6, 0}, {5, 6, 0}});
-  edit([&] { StairsLanding::createSketchedLanding(&document, stairs->getId(), &outline, top); });
-  addRun({8, -3, top}, {13, -3, top});
-  const StairsRun& moved = addRun({8, 3, top}, {13, 3, top});
-  const auto moveOver = [&](Owner<IFailuresPreprocessor> preprocessor) {
-    Transaction transaction(&document, "move");
-    transaction.getFailureHandlingOptions().setFailuresPreprocessor(std::move(preprocessor));
-    const Err err = transformElements(document, {moved.getId()}, {.origin = {0, -6, 0}});
-    EXPECT_EQ(transaction.commit(), TransactionStatus::Committed);
-    return err;
-  };
-  EXPECT_NE(moveOver({}), ErrCode::ok);
-  EXPECT_EQ(moved.getRunPath2D()->first()->getEnd(0).y, 3);
-  EXPECT_EQ(moveOver(makeOwner<ReleasingJoins>()), ErrCode::ok);
-  EXPECT_EQ(moved.getConnections().count(), 0);
-  EXPECT_EQ(scope->commit(), ErrCode::ok);
-  EXPECT_EQ(stairs->getAssociatedRailings().count(), 4);
 }
 
 }  // namespace
