@@ -224,7 +224,7 @@ std::string railingsOnHosts() {
     ContinuousRailJoinInfoCell::createCellIfNecessary(rail)->updateJoinInfo(
         static_cast<int>(curves[0]->getId()), static_cast<int>(curves[1]->getId()), RailJoinOption::Fillet, 0.3);
     GivenRailJoins joins = collectGivenJoins(*rail);
-    joins[{}] = {0.3, RailJoinOption::Fillet};  // its curves are gone
+    joins.append({.m_join = {0.3, RailJoinOption::Fillet}});  // its place is gone
     placeGivenJoins(*rail, joins);
     rail->unlockSupportWhereItStands(0);
     PartSettings waiting;

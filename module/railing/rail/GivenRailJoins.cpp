@@ -1,11 +1,15 @@
 #include "railing/rail/GivenRailJoins.h"
 
 #include "Tarvek/ADDTable.h"
-#include "Velkin/Path3d.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/path/RailingGeometryUtils.h"
 #include "railing/rail/ContinuousRail.h"
-#include "railing/rail/RailPathCurveData.h"
+#include "railing/rail/RailPathQueries.h"
+#include "railing/railpath/RailJoint.h"
+
+RUNTIME_CLASS_IMPL(GivenRailJoin, 1, makeADDEntry("m_lines", &Self::m_lines), makeADDEntry("m_edges", &Self::m_edges),
+                   makeADDEntry("m_isCorner", &Self::m_isCorner), makeADDEntry("m_number", &Self::m_number),
+                   makeADDEntry("m_join", &Self::m_join))
 
 namespace {
 
@@ -17,40 +21,75 @@ class GivenRailJoinsCell : public Cell {
   GivenRailJoins m_joins;
 };
 
-// By the numbers that the rail has for the curves of the railing's path.
-crs::Map<int, int> findFollowedLines(const BaseRailing& railing) {
-  crs::Map<int, int> lines;
-  const Owner<CurveLoop> path = railing.getPathLoop(false, true);
+// Which of the lines of its railing's path each curve of the rail follows, by the ids of these.
+crs::Map<CurveId, int> findPositions(const ContinuousRail& rail, int numLines) {
+  const BaseRailing& railing = *rail.getRailing();
   const Owner<CurveLoop> numbered = railing.is9XRailing() ? nullptr : railing.getPathLoop(true, true);
-  for (int i = 0; path && i < path->numCurves(); ++i) {
-    const GCurve& curve = *path->getCurve(i);
-    const int edge = railing.getParentTagForCurveElem(railing.getCurveElemIdOfPathCurve(curve));
-    lines[numbered ? static_cast<int>(numbered->getCurve(i)->getId()) : i] =
-        edge < 0 ? static_cast<int>(curve.getId()) : edge;
+  crs::Map<int, Owner<GCurve>> curves;
+  collectRailPathCurveDataByTag(rail, curves);
+  crs::Map<CurveId, int> positions;
+  for (const auto& [number, curve] : curves) {
+    int position = numbered ? 0 : getFirstIndexOfPairKey(number);
+    while (numbered && position < numLines && numbered->getCurve(position)->getId() != static_cast<CurveId>(number))
+      ++position;
+    if (position < numLines) positions[curve->getId()] = position;
   }
-  return lines;
+  return positions;
 }
 
-// The origins of the curves by their tags in the 3D path.
-crs::Map<int, ContinuousRailPathHis> nameCurves(const ContinuousRail& rail) {
+// One curve of the rail may follow several lines that go straight on. Its corner is where they turn.
+std::pair<int, int> findCorner(const CurveLoop& lines, int first, int last) {
+  for (int i = first; i >= 0 && i < last; ++i)
+    if (RailJoint(*lines.getCurve(i), *lines.getCurve(i + 1)).turnsInPlan()) return {i, i + 1};
+  return {first, last};
+}
+
+// All places for joins on the rail, with the curves that meet there.
+GivenRailJoins findPlaces(const ContinuousRail& rail) {
   const BaseRailing& railing = *rail.getRailing();
-  const crs::Map<int, int> lines = findFollowedLines(railing);
-  crs::Map<int, ContinuousRailPathHis> origins, names;
-  for (const auto& [origin, index] : rail.getRailPathIdxesMap()) {
-    ContinuousRailPathHis& name = origins[index] = origin;
-    const int number = origin.m_firstRailingPathTag,
-              place = railing.is9XRailing() ? getFirstIndexOfPairKey(number) : number;
-    const int* line = origin.m_pathType == RailPathCurveData::RailingPath ? lines.lookup(place) : nullptr;
-    if (!line) continue;
-    name.m_firstRailingPathTag = *line;
-    name.m_additionalIdx = railing.is9XRailing() ? number - static_cast<int>(makeIndexPairKey(place, 0)) : 1;
+  const Owner<CurveLoop> lines = railing.getPathLoop(false, true);
+  if (!lines) return {};
+  const auto nameLine = [&](int position) -> std::pair<int, int> {
+    if (position < 0) return {position, position};
+    const GCurve& line = *lines->getCurve(position);
+    return {static_cast<int>(line.getId()), railing.getParentTagForCurveElem(railing.getCurveElemIdOfPathCurve(line))};
+  };
+  const crs::Map<CurveId, int> positions = findPositions(rail, lines->numCurves());
+  const OwnerArr<GCurve> path = rail.getPath();
+  GivenRailJoins places;
+  for (int i = 0; i < path.count(); ++i) {
+    const int before = (i ? i : path.count()) - 1;
+    const RailJoint joint(*path[before], *path[i]);
+    if (i == 0 && !joint.meets()) continue;
+    // Transitions lie between two lines, extensions beyond them.
+    const auto findLine = [&](int from, int step) {
+      while (path.isValidIndex(from) && !positions.contains(path[from]->getId())) from += step;
+      return path.isValidIndex(from) ? *positions.lookup(path[from]->getId()) : step - 3;
+    };
+    GivenRailJoin place{.m_isCorner = joint.turnsInPlan()};
+    auto [first, last] = std::minmax({findLine(before, -1), findLine(i, 1)});
+    if (i > 0 && place.m_isCorner) std::tie(first, last) = findCorner(*lines, first, last);
+    const auto [lineA, edgeA] = nameLine(first);
+    const auto [lineB, edgeB] = nameLine(last);
+    place.m_lines = std::minmax({lineA, lineB});
+    place.m_edges = std::minmax({edgeA, edgeB});
+    place.m_number = static_cast<int>(std::ranges::count_if(places, [&](const GivenRailJoin& other) {
+      return other.m_lines == place.m_lines && other.m_isCorner == place.m_isCorner;
+    }));
+    place.m_join.m_curve1Idx = static_cast<int>(path[before]->getId());
+    place.m_join.m_curve2Idx = static_cast<int>(path[i]->getId());
+    places.append(place);
   }
-  const Path3d& path = *rail.getPath3d();
-  for (const auto& loop : path.getCurveLoops())
-    for (const auto& curve : loop->getCurveArray())
-      if (const auto* data = Path3dRailPathProviderUtil::getIdentification(path, *curve))
-        names[static_cast<int>(curve->getId())] = origins[data->getTag()];
-  return names;
+  return places;
+}
+
+const GivenRailJoin* findPlaceOf(const GivenRailJoin& join, const GivenRailJoins& places) {
+  for (const auto numbers : {&GivenRailJoin::m_lines, &GivenRailJoin::m_edges})
+    for (const GivenRailJoin& place : places)
+      if (const auto& [a, b] = join.*numbers; a != -1 && b != -1 && place.*numbers == join.*numbers &&
+                                              place.m_isCorner == join.m_isCorner && place.m_number == join.m_number)
+        return &place;
+  return nullptr;
 }
 
 }  // namespace
@@ -59,20 +98,24 @@ RUNTIME_CLASS_IMPL(GivenRailJoinsCell, 1, makeADDEntry("m_joins", &Self::m_joins
 
 GivenRailJoins collectGivenJoins(const ContinuousRail& rail) {
   const auto* cell = rail.getCell<GivenRailJoinsCell>();
-  const GivenRailJoins before = cell ? cell->m_joins : GivenRailJoins();
-  GivenRailJoins joins;
-  for (const auto& [curves, join] : before)
-    if (join.m_curve1Idx < 0) joins[curves] = join;
+  GivenRailJoins joins = cell ? cell->m_joins : GivenRailJoins();
   const JoinInfos present = ContinuousRailJoinInfoCell::getJoinInfosOf(rail);
-  if (present.empty()) return joins;
-  const crs::Map<int, ContinuousRailPathHis> names = nameCurves(rail);
-  for (const ContinuousRailJoinInfo& join : present) {
-    const auto known = std::ranges::find_if(
-        before, [&](const auto& entry) { return entry.second.joins(join.m_curve1Idx, join.m_curve2Idx); });
-    if (known != before.end())
-      joins[known->first] = join;
-    else if (const auto* a = names.lookup(join.m_curve1Idx), *b = names.lookup(join.m_curve2Idx); a && b)
-      joins[std::minmax(*a, *b)] = join;
+  std::erase_if(joins, [&](const GivenRailJoin& join) {
+    const auto& [radius, option, a, b] = join.m_join;
+    return a >= 0 && ContinuousRailJoinInfoCell::findJoinInfo(present, a, b) < 0;
+  });
+  for (const ContinuousRailJoinInfo& info : present) {
+    const auto isBetweenThem = [&](const GivenRailJoin& join) {
+      return join.m_join.joins(info.m_curve1Idx, info.m_curve2Idx);
+    };
+    auto known = std::ranges::find_if(joins, isBetweenThem);
+    if (known == joins.end()) {
+      const GivenRailJoins places = findPlaces(rail);
+      const auto place = std::ranges::find_if(places, isBetweenThem);
+      if (place == places.end()) continue;
+      known = joins.insert(joins.end(), *place);
+    }
+    known->m_join = info;
   }
   return joins;
 }
@@ -80,14 +123,19 @@ GivenRailJoins collectGivenJoins(const ContinuousRail& rail) {
 void placeGivenJoins(ContinuousRail& rail, GivenRailJoins joins) {
   forgetGivenJoins(rail);
   if (joins.empty()) return;
-  crs::Map<ContinuousRailPathHis, int> tags;
-  for (const auto& [tag, name] : nameCurves(rail)) tags[name] = tag;
+  const GivenRailJoins places = findPlaces(rail);
   JoinInfos present;
-  for (auto& [curves, join] : joins) {
-    const int *a = tags.lookup(curves.first), *b = tags.lookup(curves.second);
-    std::tie(join.m_curve1Idx, join.m_curve2Idx) = a && b ? std::pair(*a, *b) : std::pair(-1, -1);
-    if (a && b) present.append(join);
-  }
+  std::erase_if(joins, [&](GivenRailJoin& join) {
+    ContinuousRailJoinInfo info = join.m_join;
+    const GivenRailJoin* place = findPlaceOf(join, places);
+    if (place) join = *place;
+    const int a = place ? join.m_join.m_curve1Idx : -1, b = place ? join.m_join.m_curve2Idx : -1;
+    if (!info.joins(a, b)) info.m_curve1Idx = a, info.m_curve2Idx = b;
+    join.m_join = info;
+    if (place && ContinuousRailJoinInfoCell::findJoinInfo(present, a, b) >= 0) return true;
+    if (place) present.append(info);
+    return false;
+  });
   if (present != ContinuousRailJoinInfoCell::getJoinInfosOf(rail))
     ContinuousRailJoinInfoCell::createCellIfNecessary(&rail)->restoreJoinInfos(&present);
   auto cell = makeOwner<GivenRailJoinsCell>();

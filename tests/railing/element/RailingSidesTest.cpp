@@ -120,38 +120,37 @@ TEST(RailingSides, LeaveAFlightToWhichTheUserWantsNone) {
   }
 }
 
-// On a stairs that was flipped, where the sketch of a new railing begins at the other end.
-TEST(RailingSides, AreRoundAtTheSameCornersWhenTheyComeBack) {
+// With a flight its corners are gone. One that is drawn there later has its own.
+TEST(RailingSides, AreRoundAtTheCornersThatStayWhenTheStairsIsFlippedAndLosesAFlight) {
   HouseWithRailings house(lowTurn);
   house.editInMode([&] { addBranch(house); });
-  const auto describe = [&](bool roundsThem) {
-    std::map<std::string, int> numRounded;
+  const auto showRoundCorners = [&](bool roundsAll = false) {
+    std::string corners;
     for (const BaseRailing* railing : house.railings()) {
       auto& rail = *house.document.get<ContinuousRail>(railing->getTopRail());
       for (const auto& [a, b] : findCornersInPlan(rail)) {
-        if (roundsThem) {
+        if (roundsAll) {
           setPositionLocked(rail, false);
           ContinuousRailJoinInfoCell::createCellIfNecessary(&rail)->updateJoinInfo(a, b, RailJoinOption::Fillet, 0.2);
         }
-        numRounded[showPath(*railing)] += ContinuousRailJoinInfoCell::getCell(&rail)->hasJoinInfo(a, b);
+        corners += ContinuousRailJoinInfoCell::getCell(&rail)->hasJoinInfo(a, b) ? "round " : "sharp ";
       }
     }
-    return numRounded;
+    return corners;
   };
-  house.edit([&] { describe(true); });
+  house.edit([&] { showRoundCorners(true); });
   house.edit([&] { house.stairs().flip(&house.document); });
-  const auto before = describe(false);
-  EXPECT_EQ(before.size(), 2U);
+  EXPECT_EQ(showRoundCorners(), "round round ");
   const StairsRun& branch = *house.document.all<StairsRun>()[2];
   const Owner<CurveLoop> path = branch.getStairsPath();
   const double bottom = branch.getBottomElevation();
   const GLine line(atHeight(path->first()->getEnd(0), bottom), atHeight(path->last()->getEnd(1), bottom));
   house.editInMode([&] { house.document.deleteElementAndChildren(branch.getId()); });
-  EXPECT_NE(describe(false), before);
+  EXPECT_EQ(showRoundCorners(), "sharp round ");
   house.editInMode([&] {
     StairsRun::createStraightRun(&house.document, house.stairsId, &line, StairsRunLocationPathJustification::Center);
   });
-  EXPECT_EQ(describe(false), before);
+  EXPECT_EQ(showRoundCorners(), "sharp round ");
 }
 
 TEST(RailingSides, GoAlongAFlightThatIsDrawnElsewhereForGood) {

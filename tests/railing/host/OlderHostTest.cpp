@@ -8,6 +8,7 @@
 #include "fixtures/OlderStairs.h"
 #include "railing/host/VerticalRay.h"
 #include "railing/rail/ContinuousRail.h"
+#include "railing/rail/ContinuousRailJoinInfo.h"
 #include "railing/type/HandRailType.h"
 #include "railing/type/TopRailType.h"
 
@@ -386,6 +387,32 @@ TEST_F(OlderHostTest, ACopiedRailingGoesWhereItIsPut) {
   stairs().flipStairsOrientation();
   regenerate();
   EXPECT_EQ(showPath(copy), show(beside));
+}
+
+TEST_F(OlderHostTest, ARoundedCornerOfARailIsInEachCopy) {
+  drawLShape();
+  finishWithRailings(defaultRailingType(document));
+  ElementIdSet railings;
+  for (const BaseRailing* each : document.all<BaseRailing>()) {
+    railings.insert(each->getId());
+    auto& rail = *document.get<ContinuousRail>(each->getTopRail());
+    const auto [a, b] = findCornersInPlan(rail).at(0);
+    setPositionLocked(rail, false);
+    ContinuousRailJoinInfoCell::createCellIfNecessary(&rail)->updateJoinInfo(a, b, RailJoinOption::Fillet, 0.2);
+  }
+  regenerate();
+  for (const bool withStairs : {false, true}) {
+    ElementIdSet ids = railings;
+    if (withStairs) ids.insert(stairsId);
+    crs::Map<ElementId, ElementId> copies;
+    EXPECT_EQ(pasteElements(&document, ids, {.origin = {0, 50, 0}}, copies), ErrCode::ok);
+    regenerate();
+    for (const ElementId id : railings) {
+      const auto& rail = *document.get<ContinuousRail>(document.get<BaseRailing>(copies[id])->getTopRail());
+      const auto [a, b] = findCornersInPlan(rail).at(0);
+      EXPECT_TRUE(ContinuousRailJoinInfoCell::getCell(&rail)->hasJoinInfo(a, b)) << withStairs;
+    }
+  }
 }
 
 // On one side of the stairs the posts lie a little beyond the outermost risers, on the other between them.

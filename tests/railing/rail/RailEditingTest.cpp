@@ -240,6 +240,27 @@ TEST_F(RailsOfThreeFlights, AreRoundAgainAtACornerThatWasGone) {
   EXPECT_EQ(joinCorners(), "sharp round sharp sharp ");
 }
 
+// Their paths have other pieces there.
+class RailsRoundAWell : public RailsOfStairs {
+ protected:
+  RailsRoundAWell() : RailsOfStairs({FlightPlan::BackOnTheLeft}) {}
+};
+
+TEST_F(RailsRoundAWell, AreRoundAtTheSameCornersWhenTheyAreFlippedOrLeaveTheStairs) {
+  house.edit([&] { joinCorners(RailJoinOption::Fillet, {0, 2}); });
+  flip();
+  EXPECT_EQ(joinCorners(), "sharp round sharp round ");
+  flip();
+  ElementIdSet railings;
+  for (const BaseRailing* railing : house.railings()) railings.insert(railing->getId());
+  crs::Map<ElementId, ElementId> newIds;
+  house.edit([&] {
+    EXPECT_EQ(pasteElements(&house.document, railings, {.origin = {50, 0, 0}}, newIds), ErrCode::ok);
+    for (const ElementId id : railings) house.document.get<BaseRailing>(id)->setHostId(invalidElementId);
+  });
+  EXPECT_EQ(joinCorners(), "round sharp round sharp round sharp round sharp ");
+}
+
 // The type may have none for a while, and the railing may change meanwhile.
 TEST_F(RailEditingTest, ARailThatComesBackHasItsOwnTypeAndMark) {
   edit([&] { railingType().setRails({1}, {0}, {invalidElementId}, {invalidElementId}, {"Rail"}); });
