@@ -14,7 +14,6 @@ constexpr double maxSimpleTurn = 0.0017453292519943279;  // 0.1 degree
 constexpr double maxLShapeTurn = 1.5725416560468892;     // 90.1 degrees
 constexpr double maxFullTurn = 3.1433379828417842;       // 180.1 degrees; beyond, the turn is one to the other side
 constexpr double maxPathTurn = 1.570796326794895;        // between a run and the landing path
-constexpr double maxCornerTurn = 2 * pi / 3;             // of a side; nobody builds a sharper corner
 
 Owner<LandingCurves> createEdges(const LandingCurvesCreationParams& params, Owner<GLine>* correctedInnerMiddleLine) {
   const auto runEnds = params.prepareRunEndInfo();

@@ -17,6 +17,9 @@ enum class LandingType {
 // is drawn in rounded points.
 inline constexpr double minCornerDistance = 0.5 / 12 - 1e-3;
 
+// Radians. Nobody builds a landing with a sharper corner.
+inline constexpr double maxCornerTurn = 2 * pi / 3;
+
 // What an edge of a side is, whatever other edges the side has.
 enum class EdgePlace { atPreviousRun, between, atCurrentRun };
 
@@ -85,7 +88,6 @@ class LandingCurves {
   bool createOrCalcSimpleLanding();
   bool createOrCalcLShapeLanding();
   bool createOrCalcUShapeLanding(Owner<GLine>* correctedInnerMiddleLine);
-  bool createUShapeLanding(Owner<GLine>* correctedInnerMiddleLine);  // between the middle lines that it has
   bool createOrCalcArcLanding();
   // One line for each place between the corners, without those that are shorter.
   void makeSide(std::size_t side, const std::vector<XYZ>& corners, const std::vector<EdgePlace>& places,

@@ -81,19 +81,19 @@ std::optional<UShapeIntersections::MiddleLines> createMiddleLines(const RunEndIn
 
 bool LandingCurves::createOrCalcUShapeLanding(Owner<GLine>* correctedInnerMiddleLine) {
   const auto laidOut = createMiddleLines(m_runEndInfo);
-  if (laidOut && (!m_oInnerMiddleLine || !m_oOuterMiddleLine)) {
+  // Flights that turn by little more than a right angle may leave no room for them, as when their ends are a little
+  // askew. Then there is a corner between them.
+  const double turn = vecAngle(m_runEndInfo.previousRunEnd.runDirection(), m_runEndInfo.currentRunEnd.runDirection());
+  if (turn < maxCornerTurn && !(laidOut && UShapeIntersections::create(*laidOut, m_runEndInfo, true))) {
+    m_type = LandingType::LShape;
+    return createOrCalcLShapeLanding();
+  }
+  if (!m_oInnerMiddleLine || !m_oOuterMiddleLine) {
+    if (!laidOut) return false;
     m_oInnerMiddleLine = lineAlong((*laidOut)[0]);
     m_oOuterMiddleLine = lineAlong((*laidOut)[1]);
   }
-  if (m_oInnerMiddleLine && createUShapeLanding(correctedInnerMiddleLine)) return true;
-  // Flights that turn by little more than a right angle may leave no room for middle lines, as when their ends are a
-  // little askew. Then there is a corner between them.
-  if (laidOut && UShapeIntersections::create(*laidOut, m_runEndInfo, true)) return false;
-  m_type = LandingType::LShape;
-  return createOrCalcLShapeLanding();
-}
 
-bool LandingCurves::createUShapeLanding(Owner<GLine>* correctedInnerMiddleLine) {
   UShapeIntersections::MiddleLines lines{rayAlong(*m_oInnerMiddleLine), rayAlong(*m_oOuterMiddleLine)};
   const bool adjustable = correctedInnerMiddleLine != nullptr;
   auto meetings = UShapeIntersections::create(lines, m_runEndInfo, adjustable);

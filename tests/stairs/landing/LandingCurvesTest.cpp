@@ -341,12 +341,12 @@ TEST(LandingCurves, MiddleLinesOfAUShape) {
   EXPECT_EQ(show(closed->getLeftBoundaryCurves()), "(-2,0,0)-(-2,5,0)-(6,9,0)-(6,0,0)");
   EXPECT_EQ(show(closed->getRightBoundaryCurves()), "");
 
-  // They stay where none could be laid out.
-  LandingCase narrower{"", arriving(), straightRun({2.75, 1.7, 0}, {11.45, -0.63, 0}, 3)};
-  ASSERT_EQ(narrower.landing()->getLandingType(), LandingType::LShape);
-  narrower.innerLine = makeOwner<GLine>(XYZ(0, 0.5, 0), XYZ(1, 0.5, 0));
-  narrower.outerLine = makeOwner<GLine>(XYZ(0, 3.5, 0), XYZ(1, 3.5, 0));
-  EXPECT_EQ(show(narrower.landing()->getLeftBoundaryCurves()), "(-2,0,0)-(-2,3.5,0)-(1.8272,3.5,0)-(3.138,3.1489,0)");
+  // At a sharp turn they serve also where none can be laid out.
+  LandingCase sharp{"", arriving(), straightRun({3.06, 1.43, 0}, {10.43, -3.74, 0}, 3)};
+  ASSERT_FALSE(sharp.landing());
+  sharp.innerLine = makeOwner<GLine>(XYZ(0, 0.5, 0), XYZ(1, 0.5, 0));
+  sharp.outerLine = makeOwner<GLine>(XYZ(0, 3.5, 0), XYZ(1, 3.5, 0));
+  EXPECT_EQ(show(sharp.landing()->getLeftBoundaryCurves()), "(-2,0,0)-(-2,3.5,0)-(2.7211,3.5,0)-(3.9214,2.658,0)");
 }
 
 // Its side then meets the middle lines much farther ahead, the outer one even beyond the other run.

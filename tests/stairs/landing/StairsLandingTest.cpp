@@ -191,6 +191,22 @@ TEST_F(LandingTest, ItsEdgesKeepTheirIdsWhenARunIsTurned) {
   }
 }
 
+// Between flights that turn by more than a right angle it may then have got another kind of outline.
+TEST_F(LandingTest, IsTheSameAgainAfterARunWasWider) {
+  lower = &addRun({0, 0, 0}, {7, 0, 0});
+  for (const double degrees : {93, 105, 110}) {
+    const double direction = degrees * pi / 180;
+    const XYZ start(9.1, 4.07, 4), ahead(std::cos(direction), std::sin(direction), 0);
+    upper = &addRun(start, start + ahead * 5);
+    edit([&] { upper->setActualRunWidth(2.65); });
+    const StairsLanding& landing = landingBetween(*lower, *upper);
+    const std::string outline = show(landing.getBoundaryCurves());
+    for (const double width : {2.85, 3.6, 2.65}) edit([&] { upper->setActualRunWidth(width); });
+    EXPECT_EQ(show(landing.getBoundaryCurves()), outline) << degrees;
+    edit([&] { document.deleteElementsAndChildren({landing.getId(), upper->getId()}); });
+  }
+}
+
 TEST_F(LandingTest, ARiserMayCrossTheStartOfTheBoundary) {
   StairsLanding& landing = straightLanding();
   edit([&] { landing.getLandingRisersMapFW() = {{lower->getId(), {3, 0}}}; });
