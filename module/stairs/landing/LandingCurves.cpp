@@ -14,6 +14,7 @@ constexpr double maxSimpleTurn = 0.0017453292519943279;  // 0.1 degree
 constexpr double maxLShapeTurn = 1.5725416560468892;     // 90.1 degrees
 constexpr double maxFullTurn = 3.1433379828417842;       // 180.1 degrees; beyond, the turn is one to the other side
 constexpr double maxPathTurn = 1.570796326794895;        // between a run and the landing path
+constexpr double maxCornerTurn = 5 * pi / 6;             // of a side; flights that cross have it sharper, and far off
 
 Owner<LandingCurves> createEdges(const LandingCurvesCreationParams& params, Owner<GLine>* correctedInnerMiddleLine) {
   const auto runEnds = params.prepareRunEndInfo();
@@ -368,7 +369,6 @@ bool LandingCurves::doesBoundaryOverlapWithRunBoundary(const OwnerArr<GCurve>& r
   return false;
 }
 
-// As between flights that cross each other.
 bool LandingCurves::hasSharpCorner() const {
   for (const auto& side : m_boundaryCurves)
     for (std::size_t i = 1; i < side.size(); ++i)

@@ -17,9 +17,6 @@ enum class LandingType {
 // is drawn in rounded points.
 inline constexpr double minCornerDistance = 0.5 / 12 - 1e-3;
 
-// Radians. Nobody builds a landing with a sharper corner.
-inline constexpr double maxCornerTurn = 2 * pi / 3;
-
 // What an edge of a side is, whatever other edges the side has.
 enum class EdgePlace { atPreviousRun, between, atCurrentRun };
 

@@ -82,9 +82,10 @@ std::optional<UShapeIntersections::MiddleLines> createMiddleLines(const RunEndIn
 bool LandingCurves::createOrCalcUShapeLanding(Owner<GLine>* correctedInnerMiddleLine) {
   const auto laidOut = createMiddleLines(m_runEndInfo);
   // Flights that turn by little more than a right angle may leave no room for them, as when their ends are a little
-  // askew. Then there is a corner between them.
+  // askew. Then there is a corner between them, unless it would be sharper than anybody builds.
+  constexpr double sharpest = 2 * pi / 3;
   const double turn = vecAngle(m_runEndInfo.previousRunEnd.runDirection(), m_runEndInfo.currentRunEnd.runDirection());
-  if (turn < maxCornerTurn && !(laidOut && UShapeIntersections::create(*laidOut, m_runEndInfo, true))) {
+  if (turn < sharpest && !(laidOut && UShapeIntersections::create(*laidOut, m_runEndInfo, true))) {
     m_type = LandingType::LShape;
     return createOrCalcLShapeLanding();
   }
