@@ -287,6 +287,8 @@ Err Stairs_LegacySketchHelper::updateForChangedSketch(ADocument*, Sketch*, Arr<G
   if (failure) *failure = update.failure;
   if (references) references->insert(references->end(), update.references.begin(), update.references.end());
   if (update.failure.isValid()) return ErrCode::failed;
+  stairs.bringBackRuns();
+  stairs.tieLinesInPlace();  // those that were drawn backwards, too
   return stairs.areRailingsCreated() ? ErrCode::ok : addFirstRailings(stairs);
 }
 

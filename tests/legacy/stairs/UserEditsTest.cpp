@@ -255,11 +255,12 @@ TEST(LineOfTheSketch, TakesTheOthersBackWithIt) {
 
 // One after the other, as somebody replaces them.
 TEST(LinesOfAFlight, MakeTheSameStairsWhenTheyWereDrawnAnew) {
-  const auto replaceLines = [](const Site& site, int flight, int sides, int numRisers) {
+  const auto replaceLines = [](const Site& site, int flight, int sides, int numRisers, bool isBackwards) {
     const RunBoundaryInfo run = *site.stairs().getRunInfo(flight);
     std::vector<std::pair<int, Owner<GCurve>>> drawn;
     const auto remove = [&](int type, ElementId line) {
       drawn.emplace_back(type, site.document.get<CurveElem>(line)->getGeomCurve()->copy());
+      if (isBackwards) drawn.back().second->flip();
       site.stairs().getDocument()->deleteElementAndChildren(line);
     };
     if (sides != 1) remove(StairsCurveData::Boundary, run.m_leftBdryId);
@@ -271,13 +272,13 @@ TEST(LinesOfAFlight, MakeTheSameStairsWhenTheyWereDrawnAnew) {
       site.stairs().getDocument()->regenerate();
     }
   };
-  const auto findVolumes = [&](int flight, int sides, int numRisers) {
+  const auto findVolumes = [&](int flight, int sides, int numRisers, bool isBackwards) {
     Site site;
     site.sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
     site.sketch().run(GLine({3, 4, 0}, {0, 4, 0}));
     site.finish();
     site.stairs().getSketch()->startEditing();
-    if (flight >= 0) replaceLines(site, flight, sides, numRisers);
+    if (flight >= 0) replaceLines(site, flight, sides, numRisers, isBackwards);
     site.finish();
     std::array<double, 2> volumes{};
     for (const int i : {0, 1}) {
@@ -287,12 +288,12 @@ TEST(LinesOfAFlight, MakeTheSameStairsWhenTheyWereDrawnAnew) {
     }
     return volumes;
   };
-  const auto expected = findVolumes(-1, 0, 0);
+  const auto expected = findVolumes(-1, 0, 0, false);
   for (const int flight : {0, 1})
     for (const int sides : {0, 1, 2})  // left, right, both
-      for (const int numRisers : {0, 3, 4}) {
-        SCOPED_TRACE(testing::Message() << flight << " " << sides << " " << numRisers);
-        const auto found = findVolumes(flight, sides, numRisers);
+      for (const auto& [numRisers, isBackwards] : {std::pair(0, false), {0, true}, {3, false}, {4, false}}) {
+        SCOPED_TRACE(testing::Message() << flight << " " << sides << " " << numRisers << " " << isBackwards);
+        const auto found = findVolumes(flight, sides, numRisers, isBackwards);
         for (const int i : {0, 1}) EXPECT_NEAR(found[i], expected[i], 1e-6);
       }
 }
