@@ -329,7 +329,7 @@ SketchOnStairs::Level SketchOnStairs::findLevelBeside(const Arr<const GCurve*>& 
   if (levels.empty()) return {m_stairs.getStairsBottomElevation()};
   const auto fromStand = [&](const Level& level) { return findDistance(stand, {level.height, level.height}); };
   const double least = std::ranges::min(levels | std::views::transform(fromStand));
-  std::erase_if(levels, [&](const Level& level) { return fromStand(level) > least + m_riserHeight; });
+  std::erase_if(levels, [&](const Level& level) { return fromStand(level) > least + std::max(m_riserHeight, 0.); });
   const auto isNearer = [](const Level& a, const Level& b) { return a.distance < b.distance - drawingTolerance; };
   return std::ranges::min(levels, isNearer);
 }
