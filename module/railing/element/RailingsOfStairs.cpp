@@ -125,11 +125,17 @@ void RailingUtils::keepRailingsAtTheirPaths(const StairsElement& stairs, const O
   if (newPaths.empty()) return;
   const OwnerArr<CurveLoop>& oldPaths = stairs.getStairsRailingPaths();
   const std::map<int, int> locations = findNewLocations(getTakenRailingLocations(stairs), oldPaths, newPaths);
-  for (ElementId id : stairs.getRegisteredRailings()) {
+  const Arr<int> withPiecesBefore = findPathsWithPieces(stairs, oldPaths),
+                 withPieces = findPathsWithPieces(stairs, newPaths);
+  for (ElementId id : Arr<ElementId>(stairs.getRegisteredRailings())) {
     auto* railing = stairs.getOther<BaseRailing>(id);
     const int old = railing ? railing->getRegisteredLocation() : -1;
     if (old < 0) continue;
     const int location = locations.at(old);
+    if (std::ranges::count(withPieces, location) && !std::ranges::count(withPiecesBefore, old)) {
+      railing->unregisterRailing();
+      continue;
+    }
     railing->goToLocation(location);
     if (runsAgainstPath(*railing, oldPaths, old) != runsAgainstPath(*railing, newPaths, location))
       stairs.getDocument()->postAfterExecutionCallback(makeOwner<FlipRailingCallback>(id));

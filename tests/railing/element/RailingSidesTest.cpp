@@ -1,5 +1,6 @@
 #include "RailingsOnStairs.h"
 #include "Velkin/SplitHelper.h"
+#include "railing/element/RailingUtils.h"
 #include "railing/rail/ContinuousRailJoinInfo.h"
 
 namespace {
@@ -217,6 +218,39 @@ TEST(RailingSides, StayAwayWhereTheUserTookTheOneOnTheCommonPath) {
     });
     EXPECT_EQ(house.railings().count(), isSplit ? 2 : 0);
   }
+}
+
+// While a flight is gone both sides are one path.
+TEST(RailingSides, NeverLieOverThePiecesOfTheOtherSide) {
+  for (const FlightPlan::Turn turn : {FlightPlan::Straight, FlightPlan::Left, FlightPlan::BackOnTheLeft})
+    for (const int divided : {0, 1})
+      for (const int gone : {0, 1}) {
+        SCOPED_TRACE(testing::PrintToString(std::tuple(static_cast<int>(turn), divided, gone)));
+        HouseWithRailings house({.turns = {turn}});
+        house.edit([&] {
+          BaseRailing& railing = house.railing(divided);
+          for (const Owner<GCurve>& curve : railing.getPath())
+            if (splitElement(railing, {.point = curve->evaluate(0.5, true)}) == ErrCode::ok) break;
+        });
+        const auto expectOneOnEachEdge = [&] {
+          const Arr<int> taken =
+              RailingUtils::findPathsWithPieces(house.stairs(), house.stairs().getStairsRailingPaths());
+          for (const int location : RailingUtils::getTakenRailingLocations(house.stairs()))
+            EXPECT_EQ(std::ranges::count(taken, location), 0) << location;
+          EXPECT_EQ(house.railings().count(), 3);
+        };
+        expectOneOnEachEdge();
+        const Owner<CurveLoop> path = house.run(gone).getStairsPath();
+        const double bottom = house.run(gone).getBottomElevation();
+        const GLine line(atHeight(path->first()->getEnd(0), bottom), atHeight(path->last()->getEnd(1), bottom));
+        house.editInMode([&] { house.document.deleteElementAndChildren(house.runs[gone]); });
+        expectOneOnEachEdge();
+        house.editInMode([&] {
+          StairsRun::createStraightRun(&house.document, house.stairsId, &line,
+                                       StairsRunLocationPathJustification::Center);
+        });
+        expectOneOnEachEdge();
+      }
 }
 
 // The other side stands at a wall.
