@@ -76,19 +76,27 @@ int countCommonFlightEdges(const CurveLoop& path, const CurveLoop& other) {
   }));
 }
 
-// For each location with railings the path that has most of the edges of the one there. Where all flights were drawn
-// anew it is that of the same index. Where two paths become one, one is lost.
+// Those that have none of the edges of the others.
+Arr<int> findPathsDrawnAnew(const OwnerArr<CurveLoop>& paths, const OwnerArr<CurveLoop>& others) {
+  Arr<int> found;
+  for (int i = 0; i < paths.count(); ++i)
+    if (std::ranges::none_of(others, [&](const auto& other) { return countCommonFlightEdges(*paths[i], *other) > 0; }))
+      found.append(i);
+  return found;
+}
+
+// For each location with railings the path that has most of the edges of the one there. Paths along flights that were
+// drawn anew take the places of those that went, in their order. Where two paths become one, one is lost.
 std::map<int, int> findNewLocations(const Arr<int>& taken, const OwnerArr<CurveLoop>& oldPaths,
                                     const OwnerArr<CurveLoop>& newPaths) {
+  std::map<int, int> locations;
+  const Arr<int> gone = findPathsDrawnAnew(oldPaths, newPaths), drawn = findPathsDrawnAnew(newPaths, oldPaths);
+  for (int i = 0; i < std::min(gone.count(), drawn.count()); ++i) locations.emplace(gone[i], drawn[i]);
   std::multimap<int, std::pair<int, int>, std::greater<>> matches;  // by the number of edges
-  for (const int from : taken) {
-    const std::size_t numOthers = matches.size();
+  for (const int from : taken)
     for (int to = 0; to < newPaths.count() && oldPaths.isValidIndex(from); ++to)
       if (const int numEdges = countCommonFlightEdges(*oldPaths[from], *newPaths[to]))
         matches.emplace(numEdges, std::pair(from, to));
-    if (matches.size() == numOthers) matches.emplace(0, std::pair(from, from));
-  }
-  std::map<int, int> locations;
   for (const auto& [numEdges, match] : matches)
     if (!std::ranges::count(locations | std::views::values, match.second)) locations.insert(match);
   for (const int from : taken) locations.emplace(from, std::max(from, newPaths.count()));

@@ -105,6 +105,39 @@ TEST(RailingSides, KeepTheirTypesWhenFlightsAreDrawnAgainBeforeTheEditModeEnds) 
       }
 }
 
+// Without the landing each flight has two. None goes to a side of the other flight from which the user took his.
+TEST(RailingSides, StayOrGoWithAFlightThatStandsApart) {
+  for (const int gone : {0, 1})
+    for (const int bare : {-1, 0, 1, 2, 3}) {
+      SCOPED_TRACE(testing::PrintToString(std::pair(gone, bare)));
+      HouseWithRailings house(lowTurn);
+      ADocument& document = house.document;
+      house.editInMode([&] { document.deleteElementAndChildren(house.landings[0]); });
+      house.edit([&] {
+        const Arr<BaseRailing*> railings = house.railings();
+        for (BaseRailing* railing : railings) giveOwnType(*railing);
+        if (bare >= 0) document.deleteElementAndChildren(railings[bare]->getId());
+      });
+      const auto findTypes = [&] {
+        std::map<std::string, ElementId> types;
+        for (const BaseRailing* railing : house.railings()) types[showPath(*railing)] = railing->getTypeId();
+        return types;
+      };
+      const auto before = findTypes();
+      const Owner<CurveLoop> path = house.run(gone).getStairsPath();
+      const double bottom = house.run(gone).getBottomElevation();
+      const GLine line(atHeight(path->first()->getEnd(0), bottom), atHeight(path->last()->getEnd(1), bottom));
+      house.editInMode([&] {
+        document.deleteElementAndChildren(house.runs[gone]);
+        StairsRun::createStraightRun(&document, house.stairsId, &line, StairsRunLocationPathJustification::Center);
+      });
+      EXPECT_EQ(findTypes(), before);
+      document.undo();
+      house.editInMode([&] { document.deleteElementAndChildren(house.runs[gone]); });
+      for (const auto& [side, type] : findTypes()) EXPECT_EQ(before.at(side), type);
+    }
+}
+
 // Without the landing each flight has two.
 TEST(RailingSides, LeaveAFlightToWhichTheUserWantsNone) {
   for (const FlightPlan::Turn turn : {FlightPlan::Straight, FlightPlan::Left, FlightPlan::BackOnTheLeft}) {
