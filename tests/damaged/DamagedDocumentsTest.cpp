@@ -74,6 +74,7 @@ TEST(DamagedDocuments, ThoseThatOnceCrashedOrHung) {
   EXPECT_TRUE(opens(annotatedStoreys(), "BaseRailingSym { m_baseRailingId = @Level }"));
   EXPECT_TRUE(opens(annotatedStoreys(), "without every StairsRunType"));
   EXPECT_TRUE(opens(annotatedStoreys(), "without every StairsType"));
+  EXPECT_TRUE(opens(annotatedStoreys(), "without CurveElem.2"));
   EXPECT_TRUE(opens(railingsOnHosts(), "BaseRailing { m_baseRailingSymbolId = @Level }"));
   EXPECT_TRUE(opens(annotatedStoreys(), "FamilyInstance { m_computedSymbolId = @BaseRailingSym }"));
   EXPECT_TRUE(opens(railingsOnHosts(), "without every RoofBase"));

@@ -136,7 +136,8 @@ class SketchRebuilder {
       return m_railing.getParentTagForCurveElem(link.id) == wanted.getTag();
     };
     const auto liesInPlace = [&](const DirectedCurveElem& link, const WantedCurve& wanted) {
-      const GCurve* curve = m_sketch.getCurveElem(link.id)->getGeomCurve();
+      const CurveElem* line = m_sketch.getCurveElem(link.id);
+      const GCurve* curve = line ? line->getGeomCurve() : nullptr;
       return curve && StairsRailingGeometryUtils::areCurvesEqual(curve, wanted.curve.get(), almostZero) &&
              vecDist(curve->getEnd(link.reversed), wanted.curve->getEnd(0)) < shortCurveTolerance;
     };
