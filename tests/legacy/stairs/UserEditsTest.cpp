@@ -421,6 +421,29 @@ TEST(ChangesInOneTransaction, TakeEffectOneAfterTheOther) {
   }
 }
 
+TEST(LinesOfAFlight, FollowItAsWellAfterALoad) {
+  Site site;
+  site.sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
+  site.sketch().run(GLine({3, 4, 0}, {0, 4, 0}));
+  site.finish();
+  site.stairs().getSketch()->startEditing();
+  site.moveRiser(1, {0.3, 0, 0});
+  site.finish();
+  ASSERT_EQ(site.transaction.commit(), TransactionStatus::Committed);
+  const std::unique_ptr<ADocument> loaded = ADocument::fromBytes(site.document.toBytes());
+  std::vector<double> shapes[2];
+  for (ADocument* document : {&site.document, loaded.get()}) {
+    Transaction edit(document, "sizes");
+    auto& stairs = *document->get<Stairs_Legacy>(site.stairsId);
+    stairs.setParameterValue(ElementId(LegacyStairsParameter::width), DoubleParameterValue(2.5));
+    stairs.setParameterValue(ElementId(StairsParameter::actualTreadDepth), DoubleParameterValue(1.2));
+    ASSERT_EQ(edit.commit(), TransactionStatus::Committed);
+    shapes[document == loaded.get()] = shapeOf(stairs);
+  }
+  ASSERT_EQ(shapes[0].size(), shapes[1].size());
+  for (std::size_t i = 0; i < shapes[0].size(); ++i) ASSERT_NEAR(shapes[0][i], shapes[1][i], 1e-9);
+}
+
 // The first riser and the last one take the ends of the sides with them.
 TEST(RiserMovedByHand, KeepsTheEndsOfTheSides) {
   for (const int end : {0, 1}) {
