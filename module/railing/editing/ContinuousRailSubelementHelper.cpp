@@ -46,6 +46,8 @@ class ContinuousRailSubelementHelper : public RailingSubelementHelperBase {
   }
   Err setParameterValue(int key, ElementId parameter, const ParameterValue& value) override {
     if (!supportAt(key)) return ErrCode::missing;
+    const Owner<ParameterValue> present = getParameterValue(key, parameter);
+    if (present && present->isEqual(value)) return ErrCode::ok;
     if (parameter == ElementId(RailPartParameter::supportReach)) rail().unlockSupportWhereItStands(key);
     return supportAt(key)->setParameterValue(parameter, value);
   }
@@ -59,7 +61,7 @@ class ContinuousRailSubelementHelper : public RailingSubelementHelperBase {
   }
   Err changeTypeIdImpl(int key, ElementId typeId, ElementId* newElementId) override {
     if (!supportAt(key)) return ErrCode::missing;
-    rail().unlockSupportWhereItStands(key);
+    if (typeId != getTypeId(key)) rail().unlockSupportWhereItStands(key);
     return supportAt(key)->changeTypeId(typeId, newElementId);
   }
 

@@ -560,8 +560,10 @@ TEST(RailSupportsOnStairs, OfTheUserKeepTheirTypeAndReachOnATower) {
   tower.change([&] {
     hook = addBarSymbol(document, FamilySymbol::railSupportCategory, "hook");
     EXPECT_EQ(parts->changeTypeId(0, hook), ErrCode::ok);
-    EXPECT_EQ(parts->setParameterValue(1, ElementId(RailPartParameter::supportReach), DoubleParameterValue(0.7)),
-              ErrCode::ok);
+    const ElementId reach(RailPartParameter::supportReach);
+    EXPECT_EQ(parts->setParameterValue(1, reach, DoubleParameterValue(0.7)), ErrCode::ok);
+    EXPECT_EQ(parts->changeTypeId(2, parts->getTypeId(2)), ErrCode::ok);
+    EXPECT_EQ(parts->setParameterValue(2, reach, *parts->getParameterValue(2, reach)), ErrCode::ok);
   });
   tower.change([&] { type->setOffset(0.5); });
   tower.change([&] { tower.stairs().setActualTreadDepth(1.2); });
