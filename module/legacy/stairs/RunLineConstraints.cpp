@@ -50,11 +50,27 @@ RunPlan planRun(const Stairs_Legacy& stairs, const RunBoundaryInfo& run, const G
   return {line, std::max(treads, 1), stairs.getTreadWidth()};
 }
 
+class ClearPrevRunCurveStep : public RegenStep {
+  RUNTIME_CLASS(ClearPrevRunCurveStep, RegenStep)
+ public:
+  explicit ClearPrevRunCurveStep(ElementId runLine) : RegenStep({LegacyStairsAtom::preMoveCurve, runLine}) {}
+
+  Err execute(const ControlledDocAccess& access, Arr<Atom>* parents) override {
+    StairsCurveData* data = getStairsCurveDataForWrite(as<CurveElem>(access.getElement(getAtom().id)));
+    if (data && !parents) data->setPreMoveCurve(nullptr);
+    return ErrCode::ok;
+  }
+};
+
 // Gives one line of a run its curve, in its place beside the run line.
 class MoveStairsCurveStep : public RegenStep {
  public:
   MoveStairsCurveStep(ElementId stairsId, ElementId runLine, ElementId line)
       : RegenStep({AtomKind::curve, line}), m_stairsId(stairsId), m_runLine(runLine) {}
+
+  void getOrderOnlyParents(const ControlledDocAccess&, Arr<Atom>& atoms) const override {
+    atoms.append(Atom(LegacyStairsAtom::preMoveCurve, m_runLine));
+  }
 
   Err execute(const ControlledDocAccess& access, Arr<Atom>* parents) final {
     auto* stairs = as<Stairs_Legacy>(access.getElement(m_stairsId));
@@ -269,6 +285,7 @@ bool isRiserOfRun(const Stairs_Legacy& stairs, const RunBoundaryInfo& run, const
 
 }  // namespace
 
+RUNTIME_CLASS_TEST_ONLY(ClearPrevRunCurveStep)
 RUNTIME_CLASS_TEST_ONLY(MoveRunCurveStep)
 RUNTIME_CLASS_TEST_ONLY(MoveBoundaryCurveStep)
 RUNTIME_CLASS_TEST_ONLY(MoveRiserCurveStep)
@@ -286,6 +303,7 @@ bool Stairs_Legacy::getConstraintStepsForced(const Atom& fired, RegenStepReposit
     if (!reachesAll && fired != Atom(AtomKind::curveDriven, run.m_runId)) continue;
     for (auto& [side, lines] : m_atRest.landings)
       lines.isDriven |= side.runLine == run.m_runId || side.runLine == getOneRunId(i - 1);
+    offer(makeOwner<ClearPrevRunCurveStep>(run.m_runId));
     offer(makeOwner<MoveRunCurveStep>(getId(), run.m_runId, run.m_runId));
     for (const CurveElem* side : getSketchLines(StairsCurveData::Boundary))
       if (m_atRest.besideRuns.contains({run.m_runId, side->getId()}))
@@ -432,7 +450,8 @@ bool StairsCurveData::isAuxDataValidForUser(const Element* user, const Sketch*) 
   return as<StairsRunAndLanding>(user) || as<Stairs_Legacy>(user);
 }
 
-void StairsCurveData::preMoveNotify(CurveElem&, const GCurve&, Element* user) {
+void StairsCurveData::preMoveNotify(CurveElem&, const GCurve& oldCurve, Element* user) {
+  setPreMoveCurve(&oldCurve);
   if (const auto* stairs = as<Stairs_Legacy>(user); stairs && stairs->isSketchBeingEdited()) releaseFromRuns();
 }
 
@@ -467,5 +486,7 @@ void StairsCurveData::getDetermRegenSteps(const Element& element, OwnerArr<Regen
 }
 
 void StairsCurveData::getAllAtoms(Arr<Atom>& atoms) const {
-  atoms.append(Atom(AtomKind::parameter, getElement()->getId(), SketchLineParameter::curveType));
+  const ElementId id = getElement()->getId();
+  atoms.append(Atom(LegacyStairsAtom::preMoveCurve, id));
+  atoms.append(Atom(AtomKind::parameter, id, SketchLineParameter::curveType));
 }

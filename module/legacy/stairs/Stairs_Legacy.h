@@ -31,7 +31,7 @@ inline constexpr std::int64_t alwaysUseUp = -1007278;
 namespace LegacyStairsAtom {
 inline constexpr int heightForType = 60;
 inline constexpr int stringerOverrides = 201;
-inline constexpr int riserConstrained = 49;  // of a sketch line
+inline constexpr int riserConstrained = 49, preMoveCurve = 322;  // of a sketch line
 }  // namespace LegacyStairsAtom
 
 enum class StairsStringerPosition { Left = 0, Middle = 1, Right = 2 };

@@ -38,6 +38,10 @@ class StairsCurveData : public UserElemCurveData {
   void setStairsFaceTag(int tag) { changeField(m_faceTag, tag); }
   void setStairsCurveTag(int tag) { changeField(m_curveTag, tag); }
 
+  // A copy of the curve before the user moved it, else null. Not stored.
+  const GCurve* getPreMoveCurve() const { return m_preMoveCurve.get(); }
+  void setPreMoveCurve(const GCurve* curve) { m_preMoveCurve = curve ? curve->copy() : nullptr; }
+
   // -- These depend on whether the user is an older stairs, and are defined beside it
   bool isAuxDataValidForUser(const Element* user, const Sketch* sketch) const override;
   void preMoveNotify(CurveElem& element, const GCurve& oldCurve, Element* user) override;
@@ -70,4 +74,5 @@ class StairsCurveData : public UserElemCurveData {
   int m_riserNum = -1, m_boundarySide = -1, m_segmentNum = 1;
   int m_faceTag = -1, m_curveTag = -1;
   bool m_orientation = true;
+  Owner<GCurve> m_preMoveCurve;
 };

@@ -1,6 +1,8 @@
 // What the user drew into the sketch of an older stairs outlives operations that do not change its shape.
+#include "Tarvek/TrfInfo.h"
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/MoveElements.h"
+#include "TolvaneDB/MoveHelper.h"
 #include "Velkin/PasteToLevel.h"
 #include "fixtures/OlderStairs.h"
 #include "fixtures/Railings.h"
@@ -357,6 +359,19 @@ TEST(RunLine, TakesItsLinesAlongWhenAnEndIsDraggedAside) {
       for (const XYZ& corner : site.document.get<CurveElem>(side)->getGeomCurve()->getEnds())
         EXPECT_NEAR(run.closestPoint(corner, true).distance, 1.5, 1e-9);
   }
+}
+
+TEST(RunLine, TellsItsCurveBeforeAMoveUntilItsLinesHaveFollowed) {
+  Site site;
+  site.drawStraight();
+  site.finish();
+  auto& line = *site.document.get<CurveElem>(site.stairs().getOneRunId(0));
+  ASSERT_EQ(MoveHelper::genericTrfOneElem(line, TrfInfo(shift({0, 2, 0})), nullptr), ErrCode::ok);
+  const GCurve* before = getStairsCurveData(&line)->getPreMoveCurve();
+  ASSERT_TRUE(before);
+  EXPECT_EQ(before->getEnd(1), XYZ(7, 0, 0));
+  site.regenerate();
+  EXPECT_FALSE(getStairsCurveData(&line)->getPreMoveCurve());
 }
 
 TEST(RunLine, HasItsRisersWhenItIsDrawnLongerOrShorterAndTheSketchFinishedAtOnce) {
