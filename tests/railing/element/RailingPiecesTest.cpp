@@ -1,4 +1,5 @@
 #include "Orbisk/Relations.h"
+#include "RailingsOnStairs.h"
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/MoveElements.h"
 #include "Velkin/SplitHelper.h"
@@ -122,17 +123,10 @@ class RailingPieces : public ShapedRunsTest {
     return {railing, rest};
   }
 
-  // At the height of its bottom.
-  GLine getLineOf(ElementId run) {
-    const auto& flight = *document.get<StairsRun>(run);
-    const Owner<CurveLoop> path = flight.getStairsPath();
-    return {atHeight(path->first()->getEnd(0), flight.getBottomElevation()),
-            atHeight(path->last()->getEnd(1), flight.getBottomElevation())};
-  }
   // With the usual width.
   void drawAgain(ElementId run) {
     const ElementId id = stairs->getId();
-    const GLine line = getLineOf(run);
+    const GLine line = lineOf(*document.get<StairsRun>(run));
     StairsEditScope again(&document, "again");
     again.start(id);
     change([&] { document.deleteElementAndChildren(run); });
@@ -268,7 +262,7 @@ TEST_P(DrawnRailings, ComeBackToTheirFlightsFromDetours) {
     for (const ElementId host : {run, stairs->getId()}) {
       if (!document.get<StairsRun>(run)->isStraightRun()) continue;
       change([&] {
-        const GLine line = getLineOf(run);
+        const GLine line = lineOf(*document.get<StairsRun>(run));
         const CurveLoop drawn = polyline({atHeight(line.getEnd(0), 0), atHeight(line.getEnd(1), 0)});
         BaseRailing::create(&document, &drawn, defaultRailingType(document), stairs->getBaseLevelId())->setHostId(host);
       });
@@ -548,7 +542,7 @@ TEST_F(RailingPieces, AndDrawnOnesStayOnTheirFlightWhenThatIsDrawnAgain) {
   const ElementIdSet runs = stairs->getStairsRuns();
   for (const ElementId run : runs)
     change([&] {
-      const GLine line = getLineOf(run);
+      const GLine line = lineOf(*document.get<StairsRun>(run));
       const CurveLoop drawn = polyline({atHeight(line.getEnd(0), 0), atHeight(line.getEnd(1), 0)});
       BaseRailing::create(&document, &drawn, defaultRailingType(document), stairs->getBaseLevelId())->setHostId(run);
     });

@@ -12,6 +12,13 @@ void giveOwnType(BaseRailing& railing) {
   EXPECT_EQ(railing.changeTypeId(type), ErrCode::ok);
 }
 
+// By their paths in plan.
+std::map<std::string, ElementId> findTypes(const HouseWithRailings& house) {
+  std::map<std::string, ElementId> types;
+  for (const BaseRailing* railing : house.railings()) types[showPath(*railing)] = railing->getTypeId();
+  return types;
+}
+
 // Answers the first line of the path, which gets it.
 ElementId giveOwnHeight(HouseWithRailings& house) {
   BaseRailing& railing = house.railing(0);
@@ -81,16 +88,9 @@ TEST(RailingSides, KeepTheirTypesWhenFlightsAreDrawnAgainBeforeTheEditModeEnds) 
           for (BaseRailing* railing : railings) giveOwnType(*railing);
           if (bare >= 0) document.deleteElementAndChildren(railings[bare]->getId());
         });
-        const auto findTypes = [&] {
-          std::map<std::string, ElementId> types;
-          for (const BaseRailing* railing : house.railings()) types[showPath(*railing)] = railing->getTypeId();
-          return types;
-        };
-        const auto before = findTypes();
+        const auto before = findTypes(house);
         const StairsRun& run = *document.all<StairsRun>()[gone == all ? document.all<StairsRun>().count() - 1 : gone];
-        const Owner<CurveLoop> path = run.getStairsPath();
-        const double bottom = run.getBottomElevation();
-        const GLine line(atHeight(path->first()->getEnd(0), bottom), atHeight(path->last()->getEnd(1), bottom));
+        const GLine line = lineOf(run);
         house.editInMode([&] {
           if (gone == all) {
             document.deleteElementsAndChildren(house.stairs().getStairsRunsAndLandings());
@@ -101,7 +101,7 @@ TEST(RailingSides, KeepTheirTypesWhenFlightsAreDrawnAgainBeforeTheEditModeEnds) 
           if (gone != all || isBranched)
             StairsRun::createStraightRun(&document, house.stairsId, &line, StairsRunLocationPathJustification::Center);
         });
-        EXPECT_EQ(findTypes(), before);
+        EXPECT_EQ(findTypes(house), before);
       }
 }
 
@@ -118,23 +118,16 @@ TEST(RailingSides, StayOrGoWithAFlightThatStandsApart) {
         for (BaseRailing* railing : railings) giveOwnType(*railing);
         if (bare >= 0) document.deleteElementAndChildren(railings[bare]->getId());
       });
-      const auto findTypes = [&] {
-        std::map<std::string, ElementId> types;
-        for (const BaseRailing* railing : house.railings()) types[showPath(*railing)] = railing->getTypeId();
-        return types;
-      };
-      const auto before = findTypes();
-      const Owner<CurveLoop> path = house.run(gone).getStairsPath();
-      const double bottom = house.run(gone).getBottomElevation();
-      const GLine line(atHeight(path->first()->getEnd(0), bottom), atHeight(path->last()->getEnd(1), bottom));
+      const auto before = findTypes(house);
+      const GLine line = lineOf(house.run(gone));
       house.editInMode([&] {
         document.deleteElementAndChildren(house.runs[gone]);
         StairsRun::createStraightRun(&document, house.stairsId, &line, StairsRunLocationPathJustification::Center);
       });
-      EXPECT_EQ(findTypes(), before);
+      EXPECT_EQ(findTypes(house), before);
       document.undo();
       house.editInMode([&] { document.deleteElementAndChildren(house.runs[gone]); });
-      for (const auto& [side, type] : findTypes()) EXPECT_EQ(before.at(side), type);
+      for (const auto& [side, type] : findTypes(house)) EXPECT_EQ(before.at(side), type);
     }
 }
 
@@ -176,9 +169,7 @@ TEST(RailingSides, AreRoundAtTheCornersThatStayWhenTheStairsIsFlippedAndLosesAFl
   house.edit([&] { house.stairs().flip(&house.document); });
   EXPECT_EQ(showRoundCorners(), "round round ");
   const StairsRun& branch = *house.document.all<StairsRun>()[2];
-  const Owner<CurveLoop> path = branch.getStairsPath();
-  const double bottom = branch.getBottomElevation();
-  const GLine line(atHeight(path->first()->getEnd(0), bottom), atHeight(path->last()->getEnd(1), bottom));
+  const GLine line = lineOf(branch);
   house.editInMode([&] { house.document.deleteElementAndChildren(branch.getId()); });
   EXPECT_EQ(showRoundCorners(), "sharp round ");
   house.editInMode([&] {
@@ -234,9 +225,7 @@ TEST(RailingSides, StayOnTheirFlightWithoutTheLandingWhenOneOfThemIsDeleted) {
 TEST(RailingSides, StayAwayWhereTheUserTookTheOneOnTheCommonPath) {
   for (const bool isSplit : {false, true}) {
     HouseWithRailings house(lowTurn);
-    const Owner<CurveLoop> path = house.run(1).getStairsPath();
-    const double bottom = house.run(1).getBottomElevation();
-    const GLine line(atHeight(path->first()->getEnd(0), bottom), atHeight(path->last()->getEnd(1), bottom));
+    const GLine line = lineOf(house.run(1));
     house.editInMode([&] { house.document.deleteElementAndChildren(house.runs[1]); });
     ASSERT_EQ(house.railings().count(), 1);
     house.edit([&] {
@@ -273,9 +262,7 @@ TEST(RailingSides, NeverLieOverThePiecesOfTheOtherSide) {
           EXPECT_EQ(house.railings().count(), 3);
         };
         expectOneOnEachEdge();
-        const Owner<CurveLoop> path = house.run(gone).getStairsPath();
-        const double bottom = house.run(gone).getBottomElevation();
-        const GLine line(atHeight(path->first()->getEnd(0), bottom), atHeight(path->last()->getEnd(1), bottom));
+        const GLine line = lineOf(house.run(gone));
         house.editInMode([&] { house.document.deleteElementAndChildren(house.runs[gone]); });
         expectOneOnEachEdge();
         house.editInMode([&] {

@@ -4,6 +4,13 @@
 inline const FlightPlan lowStraight{.height = 3};
 inline const FlightPlan lowTurn{.turns = {FlightPlan::Left}, .height = 4};
 
+// Along which the straight run was drawn, at the height of its bottom.
+inline GLine lineOf(const StairsRun& run) {
+  const Owner<CurveLoop> path = run.getStairsPath();
+  return {atHeight(path->first()->getEnd(0), run.getBottomElevation()),
+          atHeight(path->last()->getEnd(1), run.getBottomElevation())};
+}
+
 // A railing path of the stairs in plan, from its lower end.
 inline std::string showStairsPath(const StairsElement& stairs, int location) {
   Owner<CurveLoop> path = stairs.getStairsRailingPaths()[location]->copy();
