@@ -133,14 +133,14 @@ void RailingUtils::keepRailingsAtTheirPaths(const StairsElement& stairs, const O
   if (newPaths.empty()) return;
   const OwnerArr<CurveLoop>& oldPaths = stairs.getStairsRailingPaths();
   const std::map<int, int> locations = findNewLocations(getTakenRailingLocations(stairs), oldPaths, newPaths);
-  const Arr<int> withPiecesBefore = findPathsWithPieces(stairs, oldPaths),
-                 withPieces = findPathsWithPieces(stairs, newPaths);
+  const bool isAnyJoined = newPaths.count() < oldPaths.count();
+  const Arr<int> withPieces = isAnyJoined ? findPathsWithPieces(stairs, newPaths) : Arr<int>();
   for (ElementId id : Arr<ElementId>(stairs.getRegisteredRailings())) {
     auto* railing = stairs.getOther<BaseRailing>(id);
     const int old = railing ? railing->getRegisteredLocation() : -1;
     if (old < 0) continue;
     const int location = locations.at(old);
-    if (std::ranges::count(withPieces, location) && !std::ranges::count(withPiecesBefore, old)) {
+    if (std::ranges::count(withPieces, location)) {
       railing->unregisterRailing();
       continue;
     }

@@ -273,6 +273,19 @@ TEST(RailingSides, NeverLieOverThePiecesOfTheOtherSide) {
       }
 }
 
+TEST(RailingSides, FollowAFlightThatGetsAsWideAsARailingBesideIt) {
+  HouseWithRailings house(lowStraight);
+  ADocument& document = house.document;
+  house.edit([&] {
+    const XYZ aside{0, house.run(0).getActualRunWidth() / 2 + 0.5, 0};
+    const GLine line = lineOf(house.run(0));
+    const CurveLoop path = polyline({line.getEnd(0) + aside, line.getEnd(1) + aside});
+    BaseRailing::create(&document, &path, defaultRailingType(document), house.ground)->setHostId(house.stairsId);
+  });
+  house.editInMode([&] { house.run(0).setActualRunWidth(house.run(0).getActualRunWidth() + 1); });
+  EXPECT_EQ(house.stairs().getRegisteredRailings().count(), 2);
+}
+
 // The other side stands at a wall.
 TEST(RailingSides, StayOnTheirSideWhenTheStairsIsFlipped) {
   using Flip = std::function<void(House&)>;
