@@ -14,7 +14,6 @@ constexpr double maxSimpleTurn = 0.0017453292519943279;  // 0.1 degree
 constexpr double maxLShapeTurn = 1.5725416560468892;     // 90.1 degrees
 constexpr double maxFullTurn = 3.1433379828417842;       // 180.1 degrees; beyond, the turn is one to the other side
 constexpr double maxPathTurn = 1.570796326794895;        // between a run and the landing path
-constexpr double maxCornerTurn = 5 * pi / 6;             // of a side; flights that cross have it sharper, and far off
 
 Owner<LandingCurves> createEdges(const LandingCurvesCreationParams& params, Owner<GLine>* correctedInnerMiddleLine) {
   const auto runEnds = params.prepareRunEndInfo();
@@ -177,6 +176,7 @@ LandingCurves::LandingCurves(const RunEndInfo& runEndInfo, const ArcRunEndInfo* 
   for (GLine* line : {m_oInnerMiddleLine.get(), m_oOuterMiddleLine.get()})
     if (line) flattenCurve(*line, 0);
   m_type = computeLandingType();
+  if (m_type != LandingType::UShape) m_oInnerMiddleLine = m_oOuterMiddleLine = nullptr;
 }
 
 Owner<CurveLoop> LandingCurves::copyBoundaryWithNames() const {
@@ -320,7 +320,7 @@ bool LandingCurves::tooBigAngleBetweenRunAndLandingPath() const {
 bool LandingCurves::computeLandingBoundary(const LandingCurvesCreationParams& params) {
   const OwnerArr<GCurve> runBoundary = params.getOffsetBoundaryCurves();
   if (runBoundary.empty() || doesBoundaryIntersectWithCenterLine(*params.getPreviousRunData().centerLine) ||
-      doesBoundaryOverlapWithRunBoundary(runBoundary) || hasSharpCorner())
+      doesBoundaryOverlapWithRunBoundary(runBoundary))
     return false;
 
   RunEndRecord previous = m_runEndInfo.previousRunEnd, current = m_runEndInfo.currentRunEnd;
@@ -366,13 +366,6 @@ bool LandingCurves::doesBoundaryOverlapWithRunBoundary(const OwnerArr<GCurve>& r
     for (const auto& curve : side)
       for (const auto& other : runBoundary)
         if (!findDrawnOverlaps(*curve, *other).empty()) return true;
-  return false;
-}
-
-bool LandingCurves::hasSharpCorner() const {
-  for (const auto& side : m_boundaryCurves)
-    for (std::size_t i = 1; i < side.size(); ++i)
-      if (vecAngle(side[i - 1]->unitTangent(1, true), side[i]->unitTangent(0, true)) > maxCornerTurn) return true;
   return false;
 }
 

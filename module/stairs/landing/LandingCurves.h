@@ -49,7 +49,6 @@ class LandingCurves {
                                      Owner<GLine>* correctedInnerMiddleLine, const SmallestOfLanding& smallest = {});
 
   LandingType getLandingType() const { return m_type; }
-  bool isUShape() const { return m_type == LandingType::UShape; }
   const RunEndInfo& getRunEndInfo() const { return m_runEndInfo; }
   const ArcRunEndInfo* getArcRunEndInfo() const { return m_arcRunEndInfo ? &*m_arcRunEndInfo : nullptr; }
 
@@ -63,9 +62,9 @@ class LandingCurves {
   const CurveLoop* getLandingBoundary() const { return m_oLandingBoundaryLoop.get(); }
   // Its curves have names in place of their numbers.
   Owner<CurveLoop> copyBoundaryWithNames() const;
-  // Null unless the landing goes around three sides.
-  const GLine* getInnerMiddleLine() const { return isUShape() ? m_oInnerMiddleLine.get() : nullptr; }
-  const GLine* getOuterMiddleLine() const { return isUShape() ? m_oOuterMiddleLine.get() : nullptr; }
+  // Null unless the runs turn back.
+  const GLine* getInnerMiddleLine() const { return m_oInnerMiddleLine.get(); }
+  const GLine* getOuterMiddleLine() const { return m_oOuterMiddleLine.get(); }
   // An inner middle line from which the same landing results, and which goes back with the run that holds it; null
   // where none does.
   Owner<GLine> releaseInnerMiddleLine() const;
@@ -85,6 +84,7 @@ class LandingCurves {
   bool createOrCalcSimpleLanding();
   bool createOrCalcLShapeLanding();
   bool createOrCalcUShapeLanding(Owner<GLine>* correctedInnerMiddleLine);
+  bool createUShapeLanding(Owner<GLine>* correctedInnerMiddleLine);  // between its middle lines
   bool createOrCalcArcLanding();
   // One line for each place between the corners, without those that are shorter.
   void makeSide(std::size_t side, const std::vector<XYZ>& corners, const std::vector<EdgePlace>& places,
@@ -95,7 +95,6 @@ class LandingCurves {
   bool computeLandingBoundary(const LandingCurvesCreationParams& params);
   bool doesBoundaryIntersectWithCenterLine(const GCurve& centerLine) const;
   bool doesBoundaryOverlapWithRunBoundary(const OwnerArr<GCurve>& runBoundary) const;
-  bool hasSharpCorner() const;
 
   LandingType m_type = LandingType::Simple;
   SmallestOfLanding m_smallest;

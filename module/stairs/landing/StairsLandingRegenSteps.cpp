@@ -90,7 +90,7 @@ class AdjustAtomaticLandingByStairsTreadDepthStep : public LandingStep {
     if (StairJoinUtils::computerLoigcalJoinLineRefTrf(&landing, driver, &trf) != ErrCode::ok)
       return warn("failed to get the transform between joining component");
     traced(landing, [&] { landing.transformLogicalJoinLineRef(trf); });
-    if (landing.isUShape()) landing.getAutomaticLandingCellForWrite()->transformUShapeMiddleLines(trf);
+    if (auto* cell = landing.getAutomaticLandingCellForWrite()) cell->transformUShapeMiddleLines(trf);
   }
 
  private:

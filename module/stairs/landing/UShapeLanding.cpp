@@ -7,6 +7,8 @@
 #include "stairs/landing/UShapeIntersections.h"
 
 namespace {
+constexpr double maxCornerTurn = 2 * pi / 3;  // nobody builds a sharper corner
+
 using Points = std::array<XYZ, 2>;  // left and right
 
 PlanRay rayAlong(const GLine& line) { return {line.getEnd(0), line.getDirVec()}; }
@@ -77,24 +79,33 @@ std::optional<UShapeIntersections::MiddleLines> createMiddleLines(const RunEndIn
   const XYZ outwards = isCurrentFarther ? -current.directions[outer] : previous.directions[outer];
   return UShapeIntersections::MiddleLines{inner, PlanRay{inner.point + outwards * ends.width, inner.direction}};
 }
+
+bool hasSharpCorner(const OwnerArr<GCurve>& side) {
+  for (std::size_t i = 1; i < side.size(); ++i)
+    if (vecAngle(side[i - 1]->unitTangent(1, true), side[i]->unitTangent(0, true)) > maxCornerTurn) return true;
+  return false;
+}
 }  // namespace
 
 bool LandingCurves::createOrCalcUShapeLanding(Owner<GLine>* correctedInnerMiddleLine) {
-  const auto laidOut = createMiddleLines(m_runEndInfo);
-  // Flights that turn by little more than a right angle may leave no room for them, as when their ends are a little
-  // askew. Then there is a corner between them, unless it would be sharper than anybody builds.
-  constexpr double sharpest = 2 * pi / 3;
-  const double turn = vecAngle(m_runEndInfo.previousRunEnd.runDirection(), m_runEndInfo.currentRunEnd.runDirection());
-  if (turn < sharpest && !(laidOut && UShapeIntersections::create(*laidOut, m_runEndInfo, true))) {
-    m_type = LandingType::LShape;
-    return createOrCalcLShapeLanding();
-  }
-  if (!m_oInnerMiddleLine || !m_oOuterMiddleLine) {
-    if (!laidOut) return false;
-    m_oInnerMiddleLine = lineAlong((*laidOut)[0]);
-    m_oOuterMiddleLine = lineAlong((*laidOut)[1]);
-  }
+  if (!m_oInnerMiddleLine || !m_oOuterMiddleLine)
+    if (const auto lines = createMiddleLines(m_runEndInfo)) {
+      m_oInnerMiddleLine = lineAlong((*lines)[0]);
+      m_oOuterMiddleLine = lineAlong((*lines)[1]);
+    }
+  const bool hasLanding = m_oInnerMiddleLine && createUShapeLanding(correctedInnerMiddleLine);
+  if (vecAngle(m_runEndInfo.previousRunEnd.runDirection(), m_runEndInfo.currentRunEnd.runDirection()) > maxCornerTurn ||
+      (hasLanding && std::ranges::none_of(m_boundaryCurves, hasSharpCorner)))
+    return hasLanding;
 
+  // Flights that turn by little more than a right angle may leave no room for the lines, as when their ends are a
+  // little askew. Then there is a corner between them. The lines stay for when there is room again.
+  if (correctedInnerMiddleLine) *correctedInnerMiddleLine = nullptr;
+  m_type = LandingType::LShape;
+  return createOrCalcLShapeLanding();
+}
+
+bool LandingCurves::createUShapeLanding(Owner<GLine>* correctedInnerMiddleLine) {
   UShapeIntersections::MiddleLines lines{rayAlong(*m_oInnerMiddleLine), rayAlong(*m_oOuterMiddleLine)};
   const bool adjustable = correctedInnerMiddleLine != nullptr;
   auto meetings = UShapeIntersections::create(lines, m_runEndInfo, adjustable);

@@ -207,6 +207,43 @@ TEST_F(LandingTest, IsTheSameAgainAfterARunWasWider) {
   }
 }
 
+// Between flights that turn by more than a right angle, too.
+TEST_F(LandingTest, GoesAlongWhenTheTreadsOfItsRunsGetShallower) {
+  edit([&] { stairs->setActualTreadDepth(1.3); });
+  lower = &addRun({0, 0, 0}, {9.1, 0, 0});
+  upper = &addRun({10.5489, 3.3882, 4}, {9.2548, 8.2178, 4});
+  edit([&] { upper->setActualRunWidth(3.3); });
+  const StairsLanding& landing = landingBetween(*lower, *upper);
+  const auto findOutline = [&] {
+    Owner<CurveLoop> outline = landing.getBoundaryCurves();
+    outline->move(-atHeight(lower->getStairsPath()->last()->getEnd(1), 0));
+    return show(outline);
+  };
+  const std::string before = findOutline();
+  edit([&] { stairs->setActualTreadDepth(1); });
+  EXPECT_EQ(findOutline(), before);
+}
+
+// Also where there would be no room for a landing of the usual depth.
+TEST_F(LandingTest, ItsFarEdgeStaysWhereTheUserDraggedIt) {
+  lower = &addRun({0, 0, 0}, {7, 0, 0});
+  for (const double degrees : {112, 115, 118}) {
+    const double direction = degrees * pi / 180;
+    const XYZ ahead(std::cos(direction), std::sin(direction), 0), start = XYZ(7, 1.9, 4) + vecCross(ahead, zAxis) * 1.5;
+    upper = &addRun(start, start + ahead * 5);
+    StairsLanding& landing = landingBetween(*lower, *upper);
+    ASSERT_TRUE(landing.isUShape()) << degrees;
+    edit([&] { EXPECT_EQ(landing.getAutomaticLandingCellForWrite()->changeLandingDepth(3.2), ErrCode::ok); });
+    const GLine farEdge = *landing.getAutomaticLandingCell()->getUShapeOuterMiddleDragLine();
+    for (const double width : {2.8, 2.6, 3.}) {
+      edit([&] { upper->setActualRunWidth(width); });
+      const GLine* line = landing.getAutomaticLandingCell()->getUShapeOuterMiddleDragLine();
+      EXPECT_TRUE(areMiddleLinesEqual(line, &farEdge)) << degrees << " " << width;
+    }
+    edit([&] { document.deleteElementsAndChildren({landing.getId(), upper->getId()}); });
+  }
+}
+
 TEST_F(LandingTest, ARiserMayCrossTheStartOfTheBoundary) {
   StairsLanding& landing = straightLanding();
   edit([&] { landing.getLandingRisersMapFW() = {{lower->getId(), {3, 0}}}; });
