@@ -216,7 +216,21 @@ Err StairsCommonRunCell::turnOntoLocationPath(const OwnerArr<GCurve>& locationPa
   if (const Err err = setBasePathBySettingLocationPath(locationPath)) return flipLocationPathJustification(), err;
   // Between supports of unequal widths the run moves sideways, and its treads need a curved path of another length.
   if (doublesAlmostEqual(lengthOfChain(m_baseLines), length)) return ErrCode::ok;
-  return adjustFreeEnd(false);
+  return !getJoinAt(0) == !getJoinAt(1) ? adjustBothEnds() : adjustFreeEnd(false);
+}
+
+// By halves: where the start lies decides how the treads lie about the corners of a winder, and so how long it gets.
+Err StairsCommonRunCell::adjustBothEnds() {
+  constexpr int mostPasses = 50;  // some five are enough
+  for (int pass = 0;; ++pass) {
+    const double before = m_baseLines.back()->getEndParam(1);
+    if (const Err err = adjustBasePath(true, false, true)) return err;
+    const double half = (m_baseLines.back()->getEndParam(1) - before) / 2;
+    if (std::abs(half) < almostZero || pass == mostPasses) return ErrCode::ok;
+    OwnerArr<GCurve>& path = getBasePathFW();
+    path.front()->setEndParam(0, path.front()->getEndParam(0) - half);
+    path.back()->setEndParam(1, before + half);
+  }
 }
 
 void StairsCommonRunCell::flip() {

@@ -42,6 +42,8 @@ class StairsCommonRunCell : public StairsRunCellBase {
   virtual Err adjustBasePath(bool matchElevation, bool moveStart, bool moveEnd);
   // The same at the end, or at the start of a run that is joined at its end alone.
   Err adjustFreeEnd(bool matchElevation);
+  // The same at both ends alike, so that a run that turns comes back when it turns again.
+  Err adjustBothEnds();
   virtual Err adjustBasePathForElevationChanged(bool flag);
   // Makes this path, whose end 0 or 1 may move, as long as the treads need and takes it over. How that end moved;
   // none when the path stays as it was.

@@ -144,18 +144,23 @@ TEST_P(EveryShape, FlippedItStartsWhereItEnded) {
 }
 
 // The location path stays; beside a support of another width the run and its corners do not.
-TEST_P(EveryShape, FitsItsPathWhenItTurnsBetweenUnequalSupports) {
+TEST_P(EveryShape, TurnsBetweenUnequalSupportsAndBack) {
   if (!run.isCommonRun()) return;
   edit([&] { type().setLeftSupportStyle(StairsSupportStyle::None); });
   edit([&] { type().setRightSupportStyle(StairsSupportStyle::Stringer); });
   edit([&] { run.setLocationLineJustification(Side::RightExterior); });
   expectSound(run);
-  edit([&] { run.flip(); });
-  expectSound(run);
   Trf mirror;
   mirror.setToMirror({20, 0, 0}, {0.6, 0.8, 0});
-  edit([&] { EXPECT_EQ(transformElements(document, {run.getId()}, mirror), ErrCode::ok); });
-  expectSound(run);
+  const std::function<void()> turns[] = {
+      [&] { run.flip(); }, [&] { EXPECT_EQ(transformElements(document, {run.getId()}, mirror), ErrCode::ok); },
+      [&] { stairs->flip(&document); }};
+  const std::string before = describe(*stairs) + showRisers(riserEndsOf(run));
+  for (const int turn : {0, 1, 1, 0, 2, 2}) {
+    edit(turns[turn]);
+    expectSound(run);
+  }
+  EXPECT_EQ(describe(*stairs) + showRisers(riserEndsOf(run)), before);
 }
 
 TEST_P(EveryShape, KeepsItsShapeAsASketch) {
