@@ -125,8 +125,8 @@ double SketchOnStairs::Stretch::getLevelBeyond(int end) const {
 }
 
 double SketchOnStairs::Stretch::findSharedRise(const Stretch& other) const {
-  const auto [low, high] = std::minmax(getHeight(0), getHeight(1));
-  const auto [othersLow, othersHigh] = std::minmax(other.getHeight(0), other.getHeight(1));
+  const auto [low, high] = std::minmax({getHeight(0), getHeight(1)});
+  const auto [othersLow, othersHigh] = std::minmax({other.getHeight(0), other.getHeight(1)});
   return std::min(high, othersHigh) - std::max(low, othersLow);
 }
 

@@ -657,7 +657,9 @@ TEST_F(Ramps, AFlightWithoutAWellIsAddedToThoseThatAreThere) {
 TEST_F(Ramps, AFlightIsAddedToOneWithASideThatWasCurvedByHand) {
   for (const double bulge : {-1.2, -2.}) {
     ramp().getSketch()->startEditing();
-    for (const CurveElem* line : ramp().getSketchLines()) document.deleteElementAndChildren(line->getId());
+    ElementIdSet former;
+    for (const CurveElem* line : ramp().getSketchLines()) former.insert(line->getId());
+    document.deleteElementsAndChildren(former);
     sketch().run(GLine({0, 0, 0}, {8, 0, 0}));
     finish();
     ramp().getSketch()->startEditing();
