@@ -130,8 +130,8 @@ Arr<int> RailingUtils::getTakenRailingLocations(const StairsElement& stairs) {
 }
 
 void RailingUtils::keepRailingsAtTheirPaths(const StairsElement& stairs, const OwnerArr<CurveLoop>& newPaths) {
-  if (newPaths.empty()) return;
   const OwnerArr<CurveLoop>& oldPaths = stairs.getStairsRailingPaths();
+  if (oldPaths.empty() || newPaths.empty()) return;  // between two edits the outline may be broken
   const std::map<int, int> locations = findNewLocations(getTakenRailingLocations(stairs), oldPaths, newPaths);
   const bool isAnyJoined = newPaths.count() < oldPaths.count();
   const Arr<int> withPieces = isAnyJoined ? findPathsWithPieces(stairs, newPaths) : Arr<int>();
