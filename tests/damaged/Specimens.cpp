@@ -23,7 +23,7 @@
 #include "fixtures/Railings.h"
 #include "fixtures/ShapedRuns.h"
 #include "frame/BuiltInParameters.h"
-#include "frame/Keepsakes.h"
+#include "frame/PartSettings.h"
 #include "legacy/ramp/Ramp.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/rail/ContinuousRailJoinInfo.h"
@@ -104,7 +104,7 @@ class ShapedSpecimens : ShapedRunsTest {
     edit([&] { type().setHasIntermediateSupport(true); });
     const StairsRun& run = addRun({0, 0, 0}, {3, 0, 0});
     edit([&] { document.get<StairsSupport>(run.getSupportsOfSide(0)[0])->setVerticalOffset(0.1); });
-    edit([&] { type().setLeftSupportStyle(StairsSupportStyle::None); });  // it leaves a keepsake
+    edit([&] { type().setLeftSupportStyle(StairsSupportStyle::None); });  // its settings stay
     return finish();
   }
   std::string sketched() {

@@ -3,7 +3,7 @@
 
 #include "Tarvek/Err.h"
 #include "Tarvek/Trf.h"
-#include "frame/Keepsakes.h"
+#include "frame/PartSettings.h"
 #include "frame/RailingEnumerations.h"
 #include "railing/rail/ContinuousRailJoinInfo.h"
 

@@ -9,7 +9,7 @@
 #include "Velkin/Level.h"
 #include "Velkin/Sketch.h"
 #include "frame/AtomKinds.h"
-#include "frame/Keepsakes.h"
+#include "frame/PartSettings.h"
 #include "railing/element/RailingSwitches.h"
 #include "railing/element/RailingUtils.h"
 #include "railing/host/RailingHostHelper.h"

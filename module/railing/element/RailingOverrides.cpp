@@ -1,7 +1,7 @@
 #include "Orbisk/CurveLoop.h"
 #include "Tarvek/Checks.h"
 #include "frame/AtomKinds.h"
-#include "frame/Keepsakes.h"
+#include "frame/PartSettings.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/element/RailingUtils.h"

@@ -17,7 +17,7 @@
 #include "Velkin/MultiSketchElemEditMgr.h"
 #include "frame/AtomKinds.h"
 #include "frame/DLLAccess_AscendraDBImpl.h"
-#include "frame/Keepsakes.h"
+#include "frame/PartSettings.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/element/RailingUtils.h"

@@ -4,7 +4,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/CopyElements.h"
 #include "frame/AtomKinds.h"
-#include "frame/Keepsakes.h"
+#include "frame/PartSettings.h"
 #include "frame/Warn.h"
 #include "railing/rail/ContinuousRail.h"
 #include "railing/rail/support/RailSupportPath.h"

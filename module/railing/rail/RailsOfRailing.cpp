@@ -5,7 +5,7 @@
 #include "TolvaneDB/HeightHelper.h"
 #include "Velkin/Sketch.h"
 #include "frame/AtomKinds.h"
-#include "frame/Keepsakes.h"
+#include "frame/PartSettings.h"
 #include "frame/Warn.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/element/RailingErrorHandling.h"

@@ -6,7 +6,7 @@
 #include "TolvaneDB/ADocument.h"
 #include "TolvaneDB/GeomStep.h"
 #include "frame/AtomKinds.h"
-#include "frame/Keepsakes.h"
+#include "frame/PartSettings.h"
 #include "frame/Warn.h"
 #include "stairs/component/StairsRunAndLanding.h"
 #include "stairs/element/StairsElement.h"

@@ -13,7 +13,7 @@
 #include "curves/CurveLoopUtils.h"
 #include "curves/DrawnCurves.h"
 #include "frame/AtomKinds.h"
-#include "frame/Keepsakes.h"
+#include "frame/PartSettings.h"
 #include "frame/Warn.h"
 #include "stairs/drawing/StairsGRepGeneratorBase.h"
 #include "stairs/drawing/geometry/SupportGeomInfo.h"

@@ -3,7 +3,7 @@
 #include "Tarvek/ParameterValue.h"
 #include "TolvaneDB/ParamTable.h"
 #include "frame/BuiltInParameters.h"
-#include "frame/Keepsakes.h"
+#include "frame/PartSettings.h"
 #include "stairs/element/StairsType.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/support/StairsSupport.h"

@@ -4,7 +4,7 @@
 #include "Sorvik/FamilySymbol.h"
 #include "TolvaneDB/ADocument.h"
 #include "frame/AtomKinds.h"
-#include "frame/Keepsakes.h"
+#include "frame/PartSettings.h"
 #include "railing/element/BaseRailing.h"
 #include "railing/rail/RailPathProvider.h"
 #include "railing/rail/RailRayHits.h"
