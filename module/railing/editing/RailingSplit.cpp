@@ -205,7 +205,7 @@ const StairsElement* findStairsUnder(const BaseRailing& railing) {
 
 struct PieceStand {
   ElementId host;
-  std::optional<Interval> heights = {};  // on a stairs
+  std::vector<Interval> heights = {};  // on a stairs
 };
 
 // On a stairs each piece stands on the run or landing where it begins, and the second one, where it goes on beside the
@@ -218,11 +218,16 @@ std::array<PieceStand, 2> findStandOfPieces(const BaseRailing& railing, const Pa
   const StairsElement* stairs = findStairsUnder(railing);
   if (!stairs) return pieces;
   SketchOnStairs sketch(*stairs);
-  const auto footings = sketch.place(getCurves(links), SketchOnStairs::Stand::of(railing));
+  auto stand = SketchOnStairs::Stand::of(railing);
+  // Both pieces of a line were drawn at its heights.
+  for (std::size_t i = 1; i < links.size() && i <= stand.ofCurves.size(); ++i)
+    if (links[i].element == links[i - 1].element)
+      stand.ofCurves.insert(stand.ofCurves.begin() + static_cast<std::ptrdiff_t>(i), stand.ofCurves[i - 1]);
+  const auto footings = sketch.place(getCurves(links), stand);
   const auto first = std::span(footings).first(static_cast<std::size_t>(startOfSecond)),
              second = std::span(footings).subspan(first.size());
-  pieces[0].heights = sketch.findRange(first);
-  pieces[1].heights = sketch.findRange(second);
+  pieces[0].heights = sketch.findRanges(first);
+  pieces[1].heights = sketch.findRanges(second);
   const auto listComponents = [](const auto& curves) {
     Arr<ElementId> ids;
     for (const SketchOnStairs::Footing& curve : curves) std::ranges::copy(curve.components, std::back_inserter(ids));

@@ -48,7 +48,7 @@ struct FirstLastCurves {
 class HeightsOnStairsCell : public Cell {
   RUNTIME_CLASS(HeightsOnStairsCell, Cell)
  public:
-  double m_lowest = 0, m_highest = 0;  // in risers above the bottom of the stairs
+  Arr<double> m_ends;  // the lowest and the highest of each curve, in risers above the bottom of the stairs
 };
 
 // The stairs path at which a railing is registered. Both lists run against the railing's path. Older stairs answer
@@ -141,10 +141,10 @@ class BaseRailing : public Element {
   ElementId getStairsComponentId() const { return m_stairsComponentId; }
   const StairsElement* getHostingStairsElement() const;
   bool isHostedByStairsOrItsComponent(const StairsElement* stairsElement) const;
-  // Between which a railing was drawn that follows no path of its stairs. Other flights may pass over or under it, so
-  // its sketch does not tell.
-  std::optional<Interval> getHeightsOnStairs() const;
-  void setHeightsOnStairs(const std::optional<Interval>& heights);
+  // Between which each curve of a railing was drawn that follows no path of its stairs, or all of them. Other flights
+  // may pass over or under it or beside it, so its sketch does not tell.
+  std::vector<Interval> getHeightsOnStairs() const;
+  void setHeightsOnStairs(const std::vector<Interval>& heights);
   void findHeightsOnStairs();  // when it is drawn, from where its lines lie
   Arr<ElementId> getCurveElemIdsOfPath(const Arr<const GCurve*>& curves) const;  // as getCurveElemIdOfPathCurve
   void setHostId(ElementId hostId);

@@ -51,25 +51,27 @@ bool BaseRailing::railingCanBeHostedByElement(ElementId id) const {
   return RailingValidation::isValidNewHost(getDocAccess(), id);
 }
 
-RUNTIME_CLASS_IMPL(HeightsOnStairsCell, 1, makeADDEntry("m_lowest", &Self::m_lowest),
-                   makeADDEntry("m_highest", &Self::m_highest))
+RUNTIME_CLASS_IMPL(HeightsOnStairsCell, 1, makeADDEntry("m_ends", &Self::m_ends))
 
-std::optional<Interval> BaseRailing::getHeightsOnStairs() const {
+std::vector<Interval> BaseRailing::getHeightsOnStairs() const {
   const StairsElement* stairs = getHostingStairsElement();
   const auto* cell = getCell<HeightsOnStairsCell>();
   if (!stairs || !cell) return {};
   const double bottom = stairs->getStairsBottomElevation(), riser = stairs->getActualRiserHeight();
-  return Interval{bottom + cell->m_lowest * riser, bottom + cell->m_highest * riser};
+  std::vector<Interval> heights;
+  for (int i = 1; i < cell->m_ends.count(); i += 2)
+    heights.push_back({bottom + cell->m_ends[i - 1] * riser, bottom + cell->m_ends[i] * riser});
+  return heights;
 }
 
-void BaseRailing::setHeightsOnStairs(const std::optional<Interval>& heights) {
+void BaseRailing::setHeightsOnStairs(const std::vector<Interval>& heights) {
   if (getCell<HeightsOnStairsCell>()) removeCell(HeightsOnStairsCell::s_GetARunTimeClass());
-  if (!heights) return;
+  if (heights.empty()) return;
   const StairsElement& stairs = *getHostingStairsElement();
   const double bottom = stairs.getStairsBottomElevation(), riser = stairs.getActualRiserHeight();
   auto cell = makeOwner<HeightsOnStairsCell>();
-  cell->m_lowest = (heights->start - bottom) / riser;
-  cell->m_highest = (heights->end - bottom) / riser;
+  for (const auto& [lowest, highest] : heights)
+    for (const double height : {lowest, highest}) cell->m_ends.append((height - bottom) / riser);
   addCell(std::move(cell));
 }
 
@@ -184,7 +186,8 @@ void BaseRailing::makeRegistered(int location, bool force) {
   if (location == m_registeredLocation && !force) return;
   preTouchElement();
   const StairsElement* stairs = location < 0 && is9XRailing() ? getHostingStairsElement() : nullptr;
-  setHeightsOnStairs(stairs ? SketchOnStairs::Stand::of(*this).heights : std::nullopt);
+  const auto known = stairs ? SketchOnStairs::Stand::of(*this).heights : std::nullopt;
+  setHeightsOnStairs(known ? std::vector{*known} : std::vector<Interval>());
   m_registeredLocation = location;
   markAtomTouched(RailingAtom::registration);
   location < 0 ? host->unregisterRailing(*this) : host->registerRailing(*this);

@@ -238,11 +238,14 @@ void RailingUtils::extendRailingsOfBaseLevel(const StairsElement& stairs, int in
 void RailingUtils::keepPiecesOnFlippedStairs(const StairsElement& stairs, double elevation, ElementId run) {
   for (ElementId id : getHostedRailings(stairs, true)) {
     auto* railing = stairs.getOther<BaseRailing>(id);
-    const std::optional<Interval> heights = railing->getHeightsOnStairs();
-    if (!heights || (run.isValid() && railing->getHostId() != run)) continue;
-    // The nosings of a flight begin a riser above its bottom, also when that was its top.
-    const double sum = 2 * elevation + (heights->length() > almostZero ? stairs.getActualRiserHeight() : 0);
-    railing->setHeightsOnStairs(Interval{sum - heights->end, sum - heights->start});
+    if (run.isValid() && railing->getHostId() != run) continue;
+    std::vector<Interval> heights = railing->getHeightsOnStairs();
+    for (Interval& curve : heights) {
+      // The nosings of a flight begin a riser above its bottom, also when that was its top.
+      const double sum = 2 * elevation + (curve.length() > almostZero ? stairs.getActualRiserHeight() : 0);
+      curve = {sum - curve.end, sum - curve.start};
+    }
+    railing->setHeightsOnStairs(heights);
   }
 }
 

@@ -15,11 +15,12 @@
 #include "stairs/run/StairsRun.h"
 
 // A railing has the heights of the run or landing under its sketch, and goes on from there to what begins at the height
-// to which it has come; beside the stairs it is level. One that has climbed also climbs beside a flight, within a foot.
-// Where flights lie above or beside each other several such walks fit. Then the one counts that passes the heights at
-// which the railing was drawn, or else its host; of those the one with most of the sketch on it or close beside,
-// without coming back down a flight that it climbed; and of equal ones that nearest to these heights, or the lowest.
-// When it is drawn anew its heights are found without looking beside the flights, on the storey on which it was.
+// to which it has come; beside the stairs it is level. A curve that was drawn on a flight also climbs beside that,
+// within a foot. Where flights lie above or beside each other several such walks fit. Then the one counts that passes
+// the heights at which the railing was drawn, or else its host; of those the one with most of the sketch on it or close
+// beside, without coming back down a flight that it climbed; and of equal ones that nearest to these heights, or the
+// lowest. Of one that is drawn anew the heights are found on the storey on which it was, without looking beside
+// flights.
 
 namespace {
 
@@ -124,10 +125,9 @@ double SketchOnStairs::Stretch::getLevelBeyond(int end) const {
   return getHeight(end) - bottom < top - getHeight(end) ? bottom : top;
 }
 
-double SketchOnStairs::Stretch::findSharedRise(const Stretch& other) const {
+Interval SketchOnStairs::Stretch::getRange() const {
   const auto [low, high] = std::minmax({getHeight(0), getHeight(1)});
-  const auto [othersLow, othersHigh] = std::minmax({other.getHeight(0), other.getHeight(1)});
-  return std::min(high, othersHigh) - std::max(low, othersLow);
+  return {low, high};
 }
 
 bool SketchOnStairs::touch(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) {
@@ -165,19 +165,20 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findAllStretches(const Arr<
   for (const Owner<CurveLoop>& path : m_stairs.getStairsRailingPaths())
     for (const Owner<GCurve>& curve : path->getCurveArray()) sides.append(projectCurveOnToPlane(*curve, Plane()));
   const OwnerArr<GCurve> wholes = prolongAlongSides(curves, pointersTo(sides));
-  const bool canClimbBeside = stand.heightsAre == Stand::OfRailing && !areLevel(*stand.heights);
   std::vector<Stretch> stretches;
   for (std::size_t i = 0; i < curves.size(); ++i) {
+    const Interval drawn = stand.heights ? stand.getHeightsOf(i, curves.size()) : Interval();
     const auto add = [&](const GCurve& whole, double aside) {
       for (ElementId id : m_stairs.getStairsRunsAndLandings())
         if (const Component* component = getComponent(id))
           for (Stretch& stretch : findStretches(*component, *curves[i], whole, i)) {
+            if (aside > 0 && !intersectTwoIntervals(stretch.getRange(), drawn, drawingTolerance)) continue;
             stretch.aside = aside;
             stretches.push_back(std::move(stretch));
           }
     };
     add(*wholes[i], 0);
-    if (!canClimbBeside) continue;
+    if (stand.heightsAre != Stand::OfRailing || areLevel(drawn)) continue;
     for (const Owner<GCurve>& side : sides) {
       const Owner<GCurve> onSide = putOnSide(*curves[i], *side, besideFlight);
       const double aside = onSide ? vecDist(curves[i]->evaluate(0.5, true), onSide->evaluate(0.5, true)) : 0;
@@ -207,7 +208,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
       if (from.component != to.component) continue;
       const bool turnsBack =
           from.curve + 1 == to.curve && findDrawnSenseAtJoint(*curves[from.curve], *curves[to.curve]) < 0;
-      if (turnsBack || from.findSharedRise(to) > drawingTolerance) return true;
+      if (turnsBack || intersectTwoIntervals(from.getRange(), to.getRange(), drawingTolerance)) return true;
     }
     return false;
   };
@@ -334,23 +335,25 @@ SketchOnStairs::Level SketchOnStairs::findLevelBeside(const Arr<const GCurve*>& 
   return std::ranges::min(levels, isNearer);
 }
 
-Interval SketchOnStairs::findRange(std::span<const Footing> footings) {
-  Interval range{HUGE_VAL, -HUGE_VAL};
-  for (const Footing& footing : footings)
-    for (const HeightKnot& knot : footing.heights) range = span(range, {knot.height, knot.height});
-  return range;
+std::vector<Interval> SketchOnStairs::findRanges(std::span<const Footing> footings) {
+  std::vector<Interval> ranges;
+  for (const Footing& footing : footings) {
+    const auto [lowest, highest] = std::ranges::minmax(footing.heights, {}, &HeightKnot::height);
+    ranges.push_back({lowest.height, highest.height});
+  }
+  return ranges;
 }
 
-Interval SketchOnStairs::findHeightsOf(const BaseRailing& railing, const Arr<const GCurve*>& curves) {
+// A curve off the stairs keeps its heights, so that an edit which does not move it changes nothing.
+std::vector<Interval> SketchOnStairs::findHeightsOf(const BaseRailing& railing, const Arr<const GCurve*>& curves) {
   Stand stand = Stand::of(railing);
-  const bool isDrawnAnew = railing.getHeightsOnStairs().has_value();
+  const bool isDrawnAnew = !railing.getHeightsOnStairs().empty();
   if (isDrawnAnew) stand.heightsAre = Stand::OfFormerSketch;
   const std::vector<Footing> footings = place(curves, stand);
-  const Interval found = findRange(footings);
-  if (!isDrawnAnew) return found;
-  if (std::ranges::all_of(footings, &Arr<ElementId>::empty, &Footing::components)) return *stand.heights;
-  // Where it goes on from there, so that an edit which moves nothing changes nothing.
-  return findDistance(stand, found) > 0 ? found : span(*stand.heights, found);
+  std::vector<Interval> heights = findRanges(footings);
+  for (std::size_t i = 0; i < heights.size() && isDrawnAnew; ++i)
+    if (footings[i].components.empty()) heights[i] = stand.getHeightsOf(i, curves.size());
+  return heights;
 }
 
 // The first step from a landing lies a riser above it.
@@ -369,11 +372,12 @@ SketchOnStairs::Stand SketchOnStairs::Stand::of(const BaseRailing& railing) {
     const auto [lowest, highest] = std::minmax({path.first()->getEnd(0).z, path.last()->getEnd(1).z});
     return {Interval{lowest, highest}, OfRailing};
   }
-  const std::optional<Interval> known = railing.getHeightsOnStairs();
+  const std::vector<Interval> known = railing.getHeightsOnStairs();
+  const Interval all = std::accumulate(known.begin(), known.end(), Interval{HUGE_VAL, -HUGE_VAL}, span);
   const auto* run = as<StairsRun>(railing.getHost());
-  if (!known || (run && (run->getMinHeight() > known->end || run->getTopElevation() < known->start)))
+  if (known.empty() || (run && (run->getMinHeight() > all.end || run->getTopElevation() < all.start)))
     return of(*railing.getHost());
-  return {known, OfRailing};
+  return {all, OfRailing, known};
 }
 
 std::vector<SketchOnStairs::Footing> SketchOnStairs::place(const Arr<const GCurve*>& curves, const Stand& stand) {

@@ -25,7 +25,11 @@ class SketchOnStairs {
   struct Stand {
     std::optional<Interval> heights = {};                            // none where the stairs is the host of a new one
     enum { OfHost, OfFormerSketch, OfRailing } heightsAre = OfHost;  // those of a former sketch only tell the storey
+    std::vector<Interval> ofCurves = {};                             // the heights of each, unless all have the same
 
+    Interval getHeightsOf(std::size_t curve, std::size_t numCurves) const {
+      return ofCurves.size() == numCurves ? ofCurves[curve] : *heights;
+    }
     static Stand of(const BaseRailing& railing);
     static Stand of(const Element& host);
   };
@@ -35,9 +39,9 @@ class SketchOnStairs {
   bool carries(ElementId component, const GCurve& curve);
   // One for each curve.
   std::vector<Footing> place(const Arr<const GCurve*>& curves, const Stand& stand);
-  static Interval findRange(std::span<const Footing> footings);
+  static std::vector<Interval> findRanges(std::span<const Footing> footings);
   // Of a railing whose curves were just drawn.
-  Interval findHeightsOf(const BaseRailing& railing, const Arr<const GCurve*>& curves);
+  std::vector<Interval> findHeightsOf(const BaseRailing& railing, const Arr<const GCurve*>& curves);
 
  private:
   struct Component {
@@ -57,7 +61,7 @@ class SketchOnStairs {
 
     double getHeight(int end) const { return foot[end].value_or((end ? line.back() : line.front()).height); }
     double getLevelBeyond(int end) const;
-    double findSharedRise(const Stretch& other) const;
+    Interval getRange() const;
   };
   struct Walk {
     int before = -1;       // the walk without its last stretch, or none

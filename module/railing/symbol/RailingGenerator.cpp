@@ -25,7 +25,7 @@ Err BaseRailingSym::createRailingSweepPathFromSketch() {
   if (err && report) reportError(err);
   if (err) return err;
 
-  if (!railing->isRegisteredRailing() && !railing->getHeightsOnStairs() &&
+  if (!railing->isRegisteredRailing() && railing->getHeightsOnStairs().empty() &&
       !getDocument()->regeneration().isQuietPassRunning())
     railing->findHeightsOnStairs();
 

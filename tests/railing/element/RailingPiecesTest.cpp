@@ -497,6 +497,27 @@ TEST_F(RailingPieces, AndDrawnOnesGoUpALongFlightWhereTheyAreDrawnAnew) {
   EXPECT_EQ(showRail(id), showRail(draw(above)));
 }
 
+// The upper one lies beside one of its lines, too.
+TEST_F(RailingPieces, AndDrawnOnesGoUpAndBackDownOneFlight) {
+  build(Plan::NarrowWell);
+  const OwnerArr<GCurve> rail = railOf(draw(polyline({{0, -1.4, 0}, {9.5, -1.4, 0}, {9.5, 1.4, 0}, {0, 1.4, 0}})));
+  for (const int end : {0, 1}) EXPECT_NEAR((end ? rail.back() : rail.front())->getEnd(end).z, 3.5, 0.01);
+  for (const double height : findHeights(rail)) EXPECT_LT(height, 8.01);
+}
+
+// The lowest one lies there, too.
+TEST_F(RailingPieces, AndDrawnOnesStayOnTheHighestFlightWhenTheyGetShorterFromBelow) {
+  build(Plan::Stacked);
+  const std::vector<XYZ> corners{{0, -1.4, 0},   {6.5, -1.4, 0},  {6.5, 4.4, 0}, {5, 4.4, 0},
+                                 {-1.5, 4.4, 0}, {-1.5, -1.2, 0}, {0, -1.2, 0},  {5, -1.2, 0}};
+  const ElementId id = draw(polyline(corners));
+  for (const int first : {3, 6}) {
+    const CurveLoop rest = polyline({corners.begin() + first, corners.end()});
+    change([&] { document.get<BaseRailing>(id)->setPath(&rest); });
+    EXPECT_NEAR(railOf(id).back()->getEnd(1).z, 12, 0.01) << first;
+  }
+}
+
 // The lower landing reaches farther, and lies under more of the line then.
 TEST_F(RailingPieces, AndDrawnOnesStayOnTheirStoreyWhenACornerIsDragged) {
   dropSupports();
