@@ -27,6 +27,8 @@ namespace {
 constexpr double graze = 0.1;      // of the longest way: what carries less of a sketch only touches it
 constexpr double storeyApart = 3;  // feet at least, from a flight to what passes over it
 
+constexpr Interval nowhere{HUGE_VAL, -HUGE_VAL};
+
 Interval span(const Interval& a, const Interval& b) { return {std::min(a.start, b.start), std::max(a.end, b.end)}; }
 
 bool isLevel(const HeightKnot& a, const HeightKnot& b) { return std::abs(a.height - b.height) < almostZero; }
@@ -368,12 +370,13 @@ SketchOnStairs::Stand SketchOnStairs::Stand::of(const Element& host) {
 SketchOnStairs::Stand SketchOnStairs::Stand::of(const BaseRailing& railing) {
   const StairsElement& stairs = *railing.getHostingStairsElement();
   if (const auto& paths = stairs.getStairsRailingPaths(); paths.isValidIndex(railing.getRegisteredLocation())) {
-    const CurveLoop& path = *paths[railing.getRegisteredLocation()];
-    const auto [lowest, highest] = std::minmax({path.first()->getEnd(0).z, path.last()->getEnd(1).z});
-    return {Interval{lowest, highest}, OfRailing};
+    Interval all = nowhere;
+    for (const Owner<GCurve>& edge : paths[railing.getRegisteredLocation()]->getCurveArray())
+      for (const XYZ& end : edge->getEnds()) all = span(all, {end.z, end.z});
+    return {all, OfRailing};
   }
   const std::vector<Interval> known = railing.getHeightsOnStairs();
-  const Interval all = std::accumulate(known.begin(), known.end(), Interval{HUGE_VAL, -HUGE_VAL}, span);
+  const Interval all = std::accumulate(known.begin(), known.end(), nowhere, span);
   const auto* run = as<StairsRun>(railing.getHost());
   if (known.empty() || (run && (run->getMinHeight() > all.end || run->getTopElevation() < all.start)))
     return of(*railing.getHost());

@@ -427,6 +427,28 @@ TEST_F(RailingPieces, AndWholeOnesStayOnTheirFlightsWhenTheyAreDrawnAgainAndLong
   }
 }
 
+// From the top of one down to their landing, and up the other one.
+TEST_F(RailingPieces, AndWholesClimbOnBesideTwoUpperFlights) {
+  dropSupports();
+  addFlights({{{0, 0, 0}, {9, 0, 0}}, {{10.5, 1.5, 5}, {10.5, 10.5, 5}}});
+  addRun({10.5, -1.5, 5}, {10.5, -10.5, 5});
+  const ElementId id = stairs->getId();
+  scope->commit();
+  change([&] { BaseRailing::create(&document, id, defaultRailingType(document), RailingPlacementPosition::Treads); });
+  for (const BaseRailing* railing : document.all<BaseRailing>()) {
+    change([&] {
+      EXPECT_EQ(transformElements(document, {railing->getId()}, Trf{.origin = {1e-4, 0, 0}}), ErrCode::ok);
+    });
+    const auto lowest = [&] { return std::ranges::min(findHeights(railOf(railing->getId()))); };
+    const double before = lowest();
+    change([&] {
+      for (const ElementId run : stairs->getStairsRuns()) document.get<StairsRun>(run)->setActualRunWidth(2.7);
+    });
+    EXPECT_NEAR(lowest(), before, stairs->getActualRiserHeight() + 0.1);
+    document.undo();
+  }
+}
+
 class RedrawnRailings : public RailingPieces, public testing::WithParamInterface<Plan> {};
 
 // Round the corners of a winder there are steps between its sides and those of the sketch.
