@@ -177,6 +177,7 @@ Err Stairs_Legacy::updateAfterRegenerate(ADocument* document) {
   if (isSketchBeingEdited()) {
     bringBackRuns();
     tieLinesInPlace();
+    noteLinesAtRest();  // with those that were tied
   }
   for (RunBoundaryInfo& run : m_runBdryMap)
     for (ElementId& riser : run.m_orderedRiserIds) {

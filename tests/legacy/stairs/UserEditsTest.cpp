@@ -528,22 +528,26 @@ TEST(ARunInRoundedPoints, ComesBack) {
 
 // A riser and a side were deleted and drawn again.
 TEST(LinesInTheirPlace, BelongToTheirRunWhoeverDrewThem) {
-  Site edited, plain;
-  for (Site* site : {&edited, &plain}) site->drawLShape(), site->finish();
-  edited.stairs().getSketch()->startEditing();
-  edited.replaceRiser(2, GLine({2, 1.5, 0}, {2, -1.5, 0}));
-  edited.document.deleteElementAndChildren(edited.stairs().getRunInfo(0)->m_rightBdryId);
-  edited.sketch().boundary({0, -1.5, 0}, {3, -1.5, 0});
-  edited.finish();
-  for (const auto& [parameter, value] : otherSizes) {
-    for (Site* site : {&edited, &plain}) {
-      site->stairs().setParameterValue(ElementId(parameter), DoubleParameterValue(value));
-      site->regenerate();
+  for (const bool staysOpen : {false, true}) {
+    Site edited, plain;
+    for (Site* site : {&edited, &plain}) site->drawLShape(), site->finish();
+    edited.stairs().getSketch()->startEditing();
+    edited.replaceRiser(2, GLine({2, 1.5, 0}, {2, -1.5, 0}));
+    edited.document.deleteElementAndChildren(edited.stairs().getRunInfo(0)->m_rightBdryId);
+    edited.regenerate();
+    edited.sketch().boundary({0, -1.5, 0}, {3, -1.5, 0});
+    autoJoin(&edited.document, true, edited.stairs().getSketch()->getAllElements());
+    staysOpen ? edited.regenerate() : edited.finish();
+    for (const auto& [parameter, value] : otherSizes) {
+      for (Site* site : {&edited, &plain}) {
+        site->stairs().setParameterValue(ElementId(parameter), DoubleParameterValue(value));
+        site->regenerate();
+      }
+      std::vector<double> shape = shapeOf(edited.stairs()), expected = shapeOf(plain.stairs());
+      for (std::vector<double>* each : {&shape, &expected}) std::ranges::sort(*each);
+      ASSERT_EQ(shape.size(), expected.size());
+      for (std::size_t i = 0; i < shape.size(); ++i) ASSERT_NEAR(shape[i], expected[i], 1e-7) << parameter;
     }
-    std::vector<double> shape = shapeOf(edited.stairs()), expected = shapeOf(plain.stairs());
-    for (std::vector<double>* each : {&shape, &expected}) std::ranges::sort(*each);
-    ASSERT_EQ(shape.size(), expected.size());
-    for (std::size_t i = 0; i < shape.size(); ++i) ASSERT_NEAR(shape[i], expected[i], 1e-7) << parameter;
   }
 }
 
