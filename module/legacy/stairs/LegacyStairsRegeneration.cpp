@@ -164,6 +164,9 @@ Err Stairs_Legacy::regenStairsGInsts() {
 // -- After the round: the risers that runs gave up are deleted, and those that they need become sketch lines
 
 Err Stairs_Legacy::updateAfterRegenerate(ADocument* document) {
+  // What the user moved until now has its place.
+  for (CurveElem* line : getSketchLines())
+    if (StairsCurveData* data = getStairsCurveDataForWrite(line)) data->setPreMoveCurve(nullptr);
   ElementIdSet givenUp;
   for (const CurveElem* line : getSketchLines(StairsCurveData::None)) givenUp.insert(line->getId());
   bool changed = !givenUp.empty();

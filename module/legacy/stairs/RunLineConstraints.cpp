@@ -267,6 +267,8 @@ class RunEndControl : public CurveElemEndControl {
   }
 };
 
+bool wasMoved(const CurveElem* line) { return getStairsCurveData(line) && getStairsCurveData(line)->getPreMoveCurve(); }
+
 const CurveElem* findTiedLine(const Stairs_Legacy& stairs, const RunBoundaryInfo& run, ElementId id) {
   const auto* line = stairs.getOther<CurveElem>(id);
   const StairsCurveData* data = getStairsCurveData(line);
@@ -305,12 +307,14 @@ bool Stairs_Legacy::getConstraintStepsForced(const Atom& fired, RegenStepReposit
       lines.isDriven |= side.runLine == run.m_runId || side.runLine == getOneRunId(i - 1);
     offer(makeOwner<ClearPrevRunCurveStep>(run.m_runId));
     offer(makeOwner<MoveRunCurveStep>(getId(), run.m_runId, run.m_runId));
+    const bool isMoved = wasMoved(getOther<CurveElem>(run.m_runId));
+    const auto follows = [&](const CurveElem* line) {  // one that the user moved with the run line has its place
+      return m_atRest.besideRuns.contains({run.m_runId, line->getId()}) && !(isMoved && wasMoved(line));
+    };
     for (const CurveElem* side : getSketchLines(StairsCurveData::Boundary))
-      if (m_atRest.besideRuns.contains({run.m_runId, side->getId()}))
-        offer(makeOwner<MoveBoundaryCurveStep>(getId(), run.m_runId, side->getId()));
+      if (follows(side)) offer(makeOwner<MoveBoundaryCurveStep>(getId(), run.m_runId, side->getId()));
     for (const CurveElem* riser : getSketchLines(StairsCurveData::Riser))
-      if (m_atRest.besideRuns.contains({run.m_runId, riser->getId()}))
-        offer(makeOwner<MoveRiserCurveStep>(getId(), run.m_runId, riser->getId()));
+      if (follows(riser)) offer(makeOwner<MoveRiserCurveStep>(getId(), run.m_runId, riser->getId()));
   }
   return taken;
 }

@@ -566,6 +566,26 @@ TEST(LinesInTheirPlace, BelongToTheirRunInAMirroredSketch) {
     EXPECT_NEAR(std::abs(side->getGeomCurve()->getEnd(0).y), 1.7, 1e-9);
 }
 
+TEST(ASideMovedByHand, StaysOnItsSideInAMirroredSketch) {
+  for (const auto draw : {&OlderStairsSite::drawStraight, &OlderStairsSite::drawCurved}) {
+    Site site;
+    (site.*draw)();
+    site.finish();
+    site.stairs().getSketch()->startEditing();
+    site.transform({site.stairs().getRunInfo(0)->m_rightBdryId}, shift({0.1, -0.4, 0}));
+    site.finish();
+    const std::vector<double> drawn = shapeOf(site.stairs());
+    site.stairs().getSketch()->startEditing();
+    Trf mirror;
+    mirror.setToMirror({1, 2, 0}, asUnitOrZero({3, 1, 0}));
+    site.transform(site.allLines(), mirror);
+    site.finish();
+    const std::vector<double> mirrored = shapeOf(site.stairs());
+    ASSERT_EQ(mirrored.size(), drawn.size());
+    for (std::size_t i = 0; i < drawn.size(); ++i) ASSERT_NEAR(mirrored[i], drawn[i], 1e-9);
+  }
+}
+
 TEST(LinesInTheirPlace, BelongToTheirRunInPieces) {
   Site edited, plain;
   for (Site* site : {&edited, &plain}) site->drawLShape(), site->finish();
