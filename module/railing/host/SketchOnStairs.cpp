@@ -181,10 +181,12 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findAllStretches(const Arr<
     };
     add(*wholes[i], 0);
     if (stand.heightsAre != Stand::OfRailing || areLevel(drawn)) continue;
+    const Owner<GCurve> inPlan = projectCurveOnToPlane(*curves[i], Plane());
     for (const Owner<GCurve>& side : sides) {
-      const Owner<GCurve> onSide = putOnSide(*curves[i], *side, besideFlight);
-      const double aside = onSide ? vecDist(curves[i]->evaluate(0.5, true), onSide->evaluate(0.5, true)) : 0;
-      if (aside < drawingTolerance) continue;
+      const bool isAside = inPlan && !lieOnOneDrawnCarrier(*inPlan, *side);
+      const Owner<GCurve> onSide = isAside ? putOnSide(*curves[i], *side, besideFlight) : nullptr;
+      if (!onSide) continue;
+      const double aside = vecDist(curves[i]->evaluate(0.5, true), onSide->evaluate(0.5, true));
       Arr<const GCurve*> moved = curves;
       moved[i] = onSide.get();
       add(*prolongAlongSides(moved, pointersTo(sides))[i], aside);

@@ -473,6 +473,45 @@ TEST_F(StairsHostTest, ASketchedRun) {
   expectPathsOnNosings(*stairs, 0.126);
 }
 
+struct RoundSides {
+  double radius, start;
+  int numPieces, way;
+};
+class DrawnInWholeMillimetres : public ShapedRunsTest, public testing::WithParamInterface<RoundSides> {};
+
+// The circles of the pieces differ by some millimetres then. None lies beside the side of its neighbour.
+TEST_P(DrawnInWholeMillimetres, RoundSidesClimbWithoutSteps) {
+  const auto& [radius, start, numPieces, way] = GetParam();
+  constexpr double numTreads = 15;
+  const auto at = [&](double aside, double share) {
+    const double angle = start + way * share * numTreads * 290 / (radius + 500);
+    const XYZ place = XYZ(std::cos(angle), std::sin(angle), 0) * (radius + aside);
+    return XYZ(std::round(place.x), std::round(place.y), 0) / 304.8;
+  };
+  RunSketch sketch;
+  for (const double aside : {0., 1000.})
+    for (double i = 0; i < numPieces; ++i)
+      sketch.boundaries.append(GArc::create3PntArc(at(aside, i / numPieces), at(aside, (i + 0.5) / numPieces),
+                                                   at(aside, (i + 1) / numPieces)));
+  for (double i = 0; i <= numTreads; ++i)
+    sketch.risers.append(makeOwner<GLine>(at(0, i / numTreads), at(1000, i / numTreads)));
+  sketch.path.append(GArc::create3PntArc(at(500, 0), at(500, 0.5), at(500, 1)));
+  addSketched(sketch);
+  scope->commit();
+  for (const Owner<CurveLoop>& path : stairs->getStairsRailingPaths()) {
+    const CurveLoop plan = inPlan(*path);
+    const Interval heights{path->first()->getEnd(0).z, path->last()->getEnd(1).z};
+    const auto footings =
+        SketchOnStairs(*stairs).place(pointersTo(plan.getCurveArray()), {heights, SketchOnStairs::Stand::OfRailing});
+    for (std::size_t i = 1; i < footings.size(); ++i)
+      EXPECT_NEAR(footings[i].heights.front().height, footings[i - 1].heights.back().height, 1e-6) << show(plan);
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(Runs, DrawnInWholeMillimetres,
+                         testing::Values(RoundSides{600, 0.77, 5, 1}, RoundSides{1150, 2.3, 5, -1},
+                                         RoundSides{2350, 0.77, 5, -1}));
+
 TEST_F(StairsHostTest, OneLineOverAllFollowsFloorRunsAndLanding) {
   addTwoFlights();
   const char* expected = "(-3,1,0)-(-1,1,0)-(5,1,3)-(8,1,3)-(14,1,6)-(16,1,6)";
@@ -656,8 +695,7 @@ TEST_F(StairsHostTest, NoHairDecidesAboutAPostAsideOfTheFirstNosing) {
   const auto helper = RailingHostHelper::create(stairs);
   const Owner<Geometry> stringers = helper->getHostGeometry();
   for (const double hair : {-1e-4, -1e-12, 0., 1e-12})
-    EXPECT_FALSE(
-        helper->getBalusterElevationAtPoint({0, 2.5, 0.5 + hair}, {1, 0, 0}, 0.4, {0.5, 3}, stringers.get()))
+    EXPECT_FALSE(helper->getBalusterElevationAtPoint({0, 2.5, 0.5 + hair}, {1, 0, 0}, 0.4, {0.5, 3}, stringers.get()))
         << hair;
 }
 
