@@ -16,6 +16,8 @@
 #include "layout/winder/WinderChains.h"
 #include "stairs/editing/Handles.h"
 #include "stairs/element/StairsUtils.h"
+#include "stairs/landing/LandingCurves.h"
+#include "stairs/landing/LandingCurvesCreationParams.h"
 #include "stairs/landing/StairsAutomaticLandingCell.h"
 #include "stairs/landing/StairsLanding.h"
 #include "stairs/run/StairsRun.h"
@@ -237,6 +239,12 @@ Err StairsAutomaticLandingCell::changeLandingDepth_(double depth) {
   if (!m_oUShapeOuterMiddleDragLine || !DoubleValidation::isLength_(depth)) return ErrCode::failed;
   GLine outer(*m_oUShapeOuterMiddleDragLine);
   outer.move(vecCross(outer.getDirVec(), zAxis) * (std::abs(depth) - current));
+  // One that ends before a run does would get a corner there, whatever its depth.
+  const auto params =
+      LandingCurvesCreationParams::create(*getStairsLanding(), getUShapeInnerMiddleLine(), &outer, getOffsets());
+  Owner<GLine> ignored;
+  const Owner<LandingCurves> curves = params ? LandingCurves::create(*params, &ignored) : nullptr;
+  if (curves && curves->getLandingType() != LandingType::UShape) return ErrCode::failed;
   acquireUShapeOuterMiddleLineViaCopy(&outer);
   return ErrCode::ok;
 }

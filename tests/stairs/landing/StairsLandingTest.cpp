@@ -234,6 +234,7 @@ TEST_F(LandingTest, ItsFarEdgeStaysWhereTheUserDraggedIt) {
     StairsLanding& landing = landingBetween(*lower, *upper);
     ASSERT_TRUE(landing.isUShape()) << degrees;
     edit([&] { EXPECT_EQ(landing.getAutomaticLandingCellForWrite()->changeLandingDepth(3.2), ErrCode::ok); });
+    edit([&] { EXPECT_EQ(landing.getAutomaticLandingCellForWrite()->changeLandingDepth(1), ErrCode::failed); });
     const GLine farEdge = *landing.getAutomaticLandingCell()->getUShapeOuterMiddleDragLine();
     for (const double width : {2.8, 2.6, 3.}) {
       edit([&] { upper->setActualRunWidth(width); });
