@@ -180,8 +180,8 @@ Err Stairs_Legacy::updateAfterRegenerate(ADocument* document) {
   if (isSketchBeingEdited()) {
     bringBackRuns();
     tieLinesInPlace();
-    noteLinesAtRest();  // with those that were tied
   }
+  noteLinesAtRest();  // with the lines that were tied, and the landings as a loaded document finds them
   for (RunBoundaryInfo& run : m_runBdryMap)
     for (ElementId& riser : run.m_orderedRiserIds) {
       if (riser.isValid()) continue;

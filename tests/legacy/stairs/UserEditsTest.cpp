@@ -459,6 +459,33 @@ TEST(LinesOfAFlight, FollowItAsWellAfterALoad) {
   for (std::size_t i = 0; i < shapes[0].size(); ++i) ASSERT_NEAR(shapes[0][i], shapes[1][i], 1e-9);
 }
 
+// With deeper treads, the edge that was dragged with a side lies where one is laid out.
+TEST(ALandingMovedByHand, IsTheSameAfterALoad) {
+  Site site;
+  site.sketch().run(GArc({}, 6, {1, 0, 0}, {0, 1, 0}, 0, 0.5));
+  const XYZ end(6 * std::cos(0.5), 6 * std::sin(0.5), 0), ahead(-std::sin(0.5), std::cos(0.5), 0);
+  site.sketch().run(GLine(end + ahead * 3, end + ahead * 6));
+  site.finish();
+  site.stairs().getSketch()->startEditing();
+  site.transform({site.stairs().getRunInfo(0)->m_rightBdryId}, shift({0.4, 0, 0}));
+  site.finish();
+  const auto setDepth = [](Stairs_Legacy& stairs, double depth) {
+    stairs.setParameterValue(ElementId(StairsParameter::actualTreadDepth), DoubleParameterValue(depth));
+  };
+  setDepth(site.stairs(), 1.1);
+  ASSERT_EQ(site.transaction.commit(), TransactionStatus::Committed);
+  const std::unique_ptr<ADocument> loaded = ADocument::fromBytes(site.document.toBytes());
+  std::set<int> counts;
+  for (ADocument* document : {&site.document, loaded.get()}) {
+    Transaction edit(document, "depth");
+    auto& stairs = *document->get<Stairs_Legacy>(site.stairsId);
+    setDepth(stairs, 1);
+    ASSERT_EQ(edit.commit(), TransactionStatus::Committed);
+    counts.insert(stairs.getSketchLines().count());
+  }
+  EXPECT_EQ(counts.size(), 1);
+}
+
 // The first riser and the last one take the ends of the sides with them.
 TEST(RiserMovedByHand, KeepsTheEndsOfTheSides) {
   for (const int end : {0, 1}) {
