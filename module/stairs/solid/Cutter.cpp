@@ -257,7 +257,7 @@ HelixSlab findHelixSlab(const ClimbingPiece& piece) {
 // about its axis. Farther on it only passes over or under them, turn by turn.
 void keepOnlyBeside(bool isAtTop, HelixSlab& slab) {
   constexpr double farthest = 2;  // radians
-  const bool isAtLastAngle = isAtTop == slab.rise > 0;
+  const bool isAtLastAngle = isAtTop == (slab.rise > 0);
   if (isAtLastAngle)
     slab.angles.start = std::max(slab.angles.start, slab.angles.end - farthest);
   else
