@@ -316,19 +316,25 @@ TEST_P(RailsOverALanding, RunUnbrokenWithEveryTransitionAndJoin) {
     }
 }
 
-// One mitre there uses up the short piece that is left of the flight, or of the floor.
+// One mitre there uses up the short piece that is left of the flight, or of the floor, and closes a small step.
 TEST(RailsOverLandings, MayBeDrawnInPiecesThatMeetBesideTheLastRiser) {
-  for (const double beyond : {-0.04, -0.03, -0.015, -0.003, 0.015, 0.03, 0.04}) {
+  const struct {
+    double beyond, raised = 0;
+  } cases[] = {{-0.04}, {-0.03}, {-0.015}, {-0.003}, {0.015}, {0.03}, {0.04}, {0, -0.02}, {0, 0.02}, {0, 0.08}};
+  for (const auto& [beyond, raised] : cases) {
     House house({.height = 3});
     house.scope->commit();
     house.edit([&] {
       useTopRail(house.document, RailSection::Flat);
       const double riser = house.run(0).getActualNumberOfTreads() * house.stairs().getActualTreadDepth();
       const CurveLoop path = polyline({{0, 1.4, 0}, {riser + beyond, 1.4, 0}, {riser + 3, 1.4, 0}});
-      BaseRailing::create(&house.document, &path, defaultRailingType(house.document), house.ground)
-          ->setHostId(house.stairsId);
+      BaseRailing& railing =
+          *BaseRailing::create(&house.document, &path, defaultRailingType(house.document), house.ground);
+      railing.setHostId(house.stairsId);
+      railing.setRailCurveOverride(railing.getOverrideCurveElemId(1), RailingHeightCorrectionOption::Custom,
+                                   RailingSlopeOption::ByHost, raised);
     });
-    SCOPED_TRACE(beyond);
+    SCOPED_TRACE(testing::Message() << beyond << " " << raised);
     expectUnbroken(*house.document.all<BaseRailing>()[0], RailSection::Flat);
     EXPECT_FALSE(ADocWarnings::get(&house.document));
   }
