@@ -133,14 +133,16 @@ void RailingUtils::keepRailingsAtTheirPaths(const StairsElement& stairs, const O
   const OwnerArr<CurveLoop>& oldPaths = stairs.getStairsRailingPaths();
   if (oldPaths.empty() || newPaths.empty()) return;  // between two edits the outline may be broken
   const std::map<int, int> locations = findNewLocations(getTakenRailingLocations(stairs), oldPaths, newPaths);
-  const bool isAnyJoined = newPaths.count() < oldPaths.count();
-  const Arr<int> withPieces = isAnyJoined ? findPathsWithPieces(stairs, newPaths) : Arr<int>();
+  const auto isOfTwo = [&](const CurveLoop& path) {
+    return std::ranges::count_if(oldPaths, [&](const auto& old) { return countCommonFlightEdges(*old, path) > 0; }) > 1;
+  };
   for (ElementId id : Arr<ElementId>(stairs.getRegisteredRailings())) {
     auto* railing = stairs.getOther<BaseRailing>(id);
     const int old = railing ? railing->getRegisteredLocation() : -1;
     if (old < 0) continue;
     const int location = locations.at(old);
-    if (std::ranges::count(withPieces, location)) {
+    if (newPaths.isValidIndex(location) && isOfTwo(*newPaths[location]) &&
+        std::ranges::count(findPathsWithPieces(stairs, newPaths), location)) {
       railing->unregisterRailing();
       continue;
     }

@@ -242,13 +242,15 @@ TEST(RailingSides, StayAwayWhereTheUserTookTheOneOnTheCommonPath) {
   }
 }
 
-// While a flight is gone both sides are one path.
+// While a flight is gone both sides are one path, or one on either side of it.
 TEST(RailingSides, NeverLieOverThePiecesOfTheOtherSide) {
-  for (const FlightPlan::Turn turn : {FlightPlan::Straight, FlightPlan::Left, FlightPlan::BackOnTheLeft})
+  using Turns = std::vector<FlightPlan::Turn>;
+  for (const Turns& turns : {Turns{FlightPlan::Straight}, Turns{FlightPlan::Left}, Turns{FlightPlan::BackOnTheLeft},
+                             Turns{FlightPlan::Left, FlightPlan::Right}})
     for (const int divided : {0, 1})
-      for (const int gone : {0, 1}) {
-        SCOPED_TRACE(testing::PrintToString(std::tuple(static_cast<int>(turn), divided, gone)));
-        HouseWithRailings house({.turns = {turn}});
+      for (int gone = 0; gone <= std::ssize(turns); ++gone) {
+        SCOPED_TRACE(testing::PrintToString(std::tuple(turns, divided, gone)));
+        HouseWithRailings house({.turns = turns});
         house.edit([&] {
           BaseRailing& railing = house.railing(divided);
           for (const Owner<GCurve>& curve : railing.getPath())
