@@ -13,6 +13,7 @@
 #include "Velkin/SketchPlane.h"
 #include "curves/BoundaryProjection.h"
 #include "curves/CurveArrays.h"
+#include "curves/CurveComparison.h"
 #include "frame/AtomKinds.h"
 #include "frame/CopiesInViews.h"
 #include "frame/Warn.h"
@@ -20,6 +21,7 @@
 #include "railing/element/RailingValidation.h"
 #include "railing/host/SketchOnStairs.h"
 #include "railing/host/StairsRailingHostHelper.h"
+#include "railing/path/RailingSweepPath.h"
 #include "railing/rail/RailPathBuilding.h"
 #include "railing/sketch/RailingCurveData.h"
 #include "railing/symbol/BaseRailingSym.h"
@@ -79,6 +81,12 @@ void BaseRailing::findHeightsOnStairs() {
   const StairsElement* stairs = is9XRailing() ? getHostingStairsElement() : nullptr;
   const Owner<CurveLoop> path = stairs ? getPathLoop(false, true) : nullptr;
   if (!path) return setHeightsOnStairs({});
+  const RailingSweepPath* laid = getBaseRailingSym() ? getBaseRailingSym()->getRailingSweepPath() : nullptr;
+  const auto lieThere = [](const Owner<GCurve>& curve, const Owner<RailingSweepSegment>& segment) {
+    return StairsRailingGeometryUtils::areCurvesEqual(curve.get(), segment->getFlatCurve(), almostZero);
+  };
+  if (laid && !getHeightsOnStairs().empty() && std::ranges::equal(path->getCurveArray(), laid->getSegments(), lieThere))
+    return;  // no line was moved
   setHeightsOnStairs(SketchOnStairs(*stairs).findHeightsOf(*this, pointersTo(path->getCurveArray())));
 }
 

@@ -348,15 +348,21 @@ std::vector<Interval> SketchOnStairs::findRanges(std::span<const Footing> footin
   return ranges;
 }
 
-// A curve off the stairs keeps its heights, so that an edit which does not move it changes nothing.
+// Where a flight has left a curve beside it, the curve keeps the heights of that, also when it is dragged a little.
 std::vector<Interval> SketchOnStairs::findHeightsOf(const BaseRailing& railing, const Arr<const GCurve*>& curves) {
   Stand stand = Stand::of(railing);
   const bool isDrawnAnew = !railing.getHeightsOnStairs().empty();
   if (isDrawnAnew) stand.heightsAre = Stand::OfFormerSketch;
   const std::vector<Footing> footings = place(curves, stand);
   std::vector<Interval> heights = findRanges(footings);
-  for (std::size_t i = 0; i < heights.size() && isDrawnAnew; ++i)
-    if (footings[i].components.empty()) heights[i] = stand.getHeightsOf(i, curves.size());
+  for (std::size_t i = 0; i < heights.size() && isDrawnAnew; ++i) {
+    const Interval former = stand.getHeightsOf(i, curves.size());
+    if (footings[i].components.empty())
+      heights[i] = former;
+    else if (stand.ofCurves.size() == curves.size() &&
+             intersectTwoIntervals(former, heights[i], -(1 + nosingSlack) * m_riserHeight))
+      heights[i] = span(former, heights[i]);
+  }
   return heights;
 }
 

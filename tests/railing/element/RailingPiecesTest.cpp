@@ -449,6 +449,32 @@ TEST_F(RailingPieces, AndWholesClimbOnBesideTwoUpperFlights) {
   }
 }
 
+// One climbs beside a flight that gets narrower, and goes on to the landing. The other stands on the floor.
+TEST_F(RailingPieces, AndDrawnOnesStayAtTheirHeightsWhenTheyAreEditedBesideAFlight) {
+  build(Plan::BackAgain);
+  const ElementId climbing = draw(polyline({{-2, 1.4, 0}, {10, 1.4, 0}})),
+                  standing = draw(polyline({{0, 5.6, 0}, {9, 5.6, 0}}));
+  const std::vector<double> climb{3, 3, 3, 8, 8, 8}, floor{3, 3};
+  for (const double width : {3.6, 2.7}) {
+    change([&] {
+      for (const ElementId run : stairs->getStairsRuns()) document.get<StairsRun>(run)->setActualRunWidth(width);
+    });
+    for (const ElementId id : {climbing, standing})
+      change([&] {
+        Sketch& sketch = *document.get<BaseRailing>(id)->getSketch();
+        sketch.startEditing();
+        EXPECT_EQ(sketch.finishEditing(), ErrCode::ok);
+      });
+    expectHeights(railOf(climbing), climb);
+    expectHeights(railOf(standing), floor);
+  }
+  change([&] {
+    const CurveLoop longer = polyline({{-2, 1.4, 0}, {10.4, 1.4, 0}});
+    document.get<BaseRailing>(climbing)->setPath(&longer);
+  });
+  expectHeights(railOf(climbing), climb);
+}
+
 class RedrawnRailings : public RailingPieces, public testing::WithParamInterface<Plan> {};
 
 // Round the corners of a winder there are steps between its sides and those of the sketch.
