@@ -503,7 +503,13 @@ Owner<Plane> makeSupportJoinTrimPlane(const SupportCurveEnd& self, const Support
   if (!angle || !otherAngle) return warnAnd("Unsupported case.", nullptr);
   const double cosine = std::cos(*otherAngle);
   if (1 - std::cos(*angle) < almostZero || cosine <= almostZero) return nullptr;
-  XYZ origin = other.point() + zAxis * ((self.end ? other.body.maxY : other.body.minY) / cosine);
+  XYZ end = other.point();
+  // A carriage that is set in from its side goes no further than to the far side of the next one.
+  if (self.end == 0 && self.isOnRun && formCorner(self, other) && runsThroughCorner(other, self))
+    if (const Owner<GCurve> side = copySideAtCorner(other, self, true))
+      if (const auto corner = findDrawnCornerInPlan(*other.curve, *side, end))
+        end.z = std::min(end.z, other.curve->evaluate(corner->paramA).z);
+  XYZ origin = end + zAxis * ((self.end ? other.body.maxY : other.body.minY) / cosine);
   if (1 - cosine > almostZero && coverEachOther(self, other)) {
     const auto& [lower, upper] = self.end ? std::tie(self, other) : std::tie(other, self);
     const double bottom = upper.point().z + upper.body.minY / std::cos(self.end ? *otherAngle : *angle);

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "Orbisk/Geometry.h"
 #include "TolvaneDB/AUnits.h"
 #include "designs/ParallelJobs.h"
 #include "designs/building/Building.h"
@@ -13,6 +14,8 @@
 #include "designs/laws/WidthsLaw.h"
 #include "designs/portraits/PortraitBook.h"
 #include "fixtures/Settings.h"
+#include "stairs/run/StairsRun.h"
+#include "stairs/support/StairsSupport.h"
 
 namespace {
 
@@ -276,6 +279,22 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
                     << breach.faults;
   };
   workThrough(std::size(designs), setting("DESIGN_PROCESSES", 0), work, report);
+}
+
+// Where a carriage that is set in goes on to the far side of the next one, no step is left between their undersides.
+TEST(KnownDesigns, HaveCarriagesOfOneDepthAtACorner) {
+  const Design design = designOf(233, *std::ranges::find(allShapes(), std::string_view("U winder"), &Shape::name));
+  ASSERT_EQ(sumUp(design), 753) << "another design: seek one in which the rule for these carriages matters";
+  const std::unique_ptr<ADocument> document = build(design);
+  std::vector<const Geometry*> carriages;
+  for (ElementId id : document->all<StairsRun>()[0]->getSupportsOfSide(1))
+    if (const auto* support = document->get<StairsSupport>(id); !support->getIsShort())
+      carriages.push_back(support->getGeometry());
+  ASSERT_EQ(carriages.size(), 3);
+  const double bottom = carriages[2]->computeBBox()->getMin().z;
+  EXPECT_TRUE(std::ranges::any_of(carriages[1]->getFaces(), [&](const Face* face) {
+    return std::abs(face->computeBBox().getMax().z - bottom) < 1e-6;
+  }));
 }
 
 }  // namespace
