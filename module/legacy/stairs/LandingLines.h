@@ -29,6 +29,7 @@ using LandingLines = std::map<LandingSide, LaidOutLines>;
 struct PlaceBesideRun {
   double share = 0, treads = 0;  // so many treads behind the start (0), the middle (0.5) or the end (1) of the run line
   double side = 0, aside = 0;    // so far to the left of the run line (0), its left side (1) or its right one (-1)
+  XYZ atRest{};                  // where that was when it was noted
 };
 
 // Where the lines lie when a regeneration has ended. What follows a run that changes is laid out from there.

@@ -26,7 +26,7 @@ Stairs_Legacy* findStairsOfLine(const Element* element) {
 // A run as it is now, and the points beside it.
 struct RunPlan {
   PlaceBesideRun locate(const XYZ& point, double share, double side) const {
-    return {share, findTread(point) - share * treads, side, findAside(point) - side * width / 2};
+    return {share, findTread(point) - share * treads, side, findAside(point) - side * width / 2, point};
   }
   XYZ evaluate(const PlaceBesideRun& place) const {
     const double share = place.share + place.treads / treads;
@@ -94,6 +94,9 @@ class MoveStairsCurveStep : public RegenStep {
     if (places == besideRuns.end() || StairsCurveData::getStairsCurveType(line) == StairsCurveData::None)
       return ErrCode::ok;
     const RunPlan plan = planRun(stairs, run, runCurve);
+    // Beside a run that has not changed, a line stays as it was drawn, and in the corner in which it was joined since.
+    const auto stays = [&](const PlaceBesideRun& place) { return vecAlmostEqual(plan.evaluate(place), place.atRest); };
+    if (std::ranges::all_of(places->second, stays)) return ErrCode::ok;
     const auto& [atStart, atMiddle, atEnd] = places->second;
     const XYZ start = plan.evaluate(atStart), middle = plan.evaluate(atMiddle), end = plan.evaluate(atEnd);
     Owner<GCurve> curve = as<GArc>(line.getGeomCurve()) ? Owner<GCurve>(GArc::create3PntArc(start, middle, end))

@@ -348,6 +348,23 @@ TEST_F(OlderStairs, TheStringerBetweenFlightsThatTouchClimbsWithBoth) {
   }
 }
 
+// Runs from rounded points miss their common corner by a hair, but there their sides are joined.
+TEST_F(OlderStairs, LinesStayAsTheyWereDrawnAndJoinedAfterTheWidthWasSet) {
+  stairs().setTreadWidth(2);
+  sketch().run(GLine({0, 0, 0}, {3, 0, 0}));
+  sketch().run(GLine({4.00001, 1.00001, 0}, {4.00001, 4.00001, 0}));
+  autoJoin(&document, true, stairs().getSketch()->getAllElements());
+  const auto findEnds = [&] {
+    std::vector<XYZ> ends;
+    for (const CurveElem* line : stairs().getSketchLines())
+      for (const XYZ& end : line->getGeomCurve()->getEnds()) ends.push_back(end);
+    return ends;
+  };
+  const std::vector<XYZ> drawn = findEnds();
+  finish();
+  EXPECT_TRUE(std::ranges::equal(findEnds(), drawn, vecAlmostEqual));
+}
+
 // Points in whole millimetres put the second run so far aside. Over a jog of that length a lower rail would stand
 // upright.
 TEST_F(OlderStairs, SidesGoOnAlongALandingBetweenRunsThatAreInLineButForAHair) {
