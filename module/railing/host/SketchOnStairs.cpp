@@ -203,6 +203,20 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findAllStretches(const Arr<
   return stretches;
 }
 
+// A joint in line is a corner where the outline of a landing has one of its own.
+bool SketchOnStairs::isCornerBetween(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) {
+  const GCurve &before = *curves[from.curve], &after = *curves[to.curve];
+  const XYZ joint = after.getEnd(0);
+  const auto isCorner = [&](const Component& component) {
+    const auto* landing = as<StairsLanding>(component.element);
+    return landing && std::ranges::any_of(landing->getTopFace()->getFirstLoop()->getCurveArray(),
+                                          [&](const auto& edge) { return coincideInPlan(edge->getEnd(0), joint); });
+  };
+  return from.curve + 1 == to.curve && coincideInPlan(before.evaluate(from.line.back().param), joint) &&
+         coincideInPlan(after.evaluate(to.line.front().param), joint) &&
+         (findDrawnSenseAtJoint(before, after) != 1 || isCorner(*from.component) || isCorner(*to.component));
+}
+
 std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GCurve*>& curves, const Stand& stand) {
   std::vector<Stretch> stretches = findAllStretches(curves, stand);
   std::vector<Walk> walks;  // the best to each stretch from each component where one begins
@@ -218,9 +232,16 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
   };
   const double foot = stand.heights ? stand.heights->start : m_stairs.getStairsBottomElevation();
   const auto isBetter = [&](const Walk& walk, const Walk& other) {
+    // A new one goes past as many of its corners as it can, and lies on the lowest flights that fit; on one that winds
+    // above itself in the longest way.
+    const bool areApart = !stand.heights && walk.first != other.first;
     const auto rank = [&](const Walk& each) {
-      return std::array{-findDistance(stand, each.heights), each.length, -std::abs(each.heights.start - foot),
-                        -each.start, 1. * each.numOnLandings};
+      return std::array{areApart ? 1. * each.numSides : 0,
+                        areApart ? -each.heights.start : -findDistance(stand, each.heights),
+                        each.length,
+                        -std::abs(each.heights.start - foot),
+                        -each.start,
+                        1. * each.numOnLandings};
     };
     const auto own = rank(walk), others = rank(other);
     const auto [a, b] =
@@ -245,6 +266,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
       walk.last = last;
       walk.goesOn = false;
       walk.heights = span(walk.heights, alone.heights);
+      walk.numSides += isCornerBetween(curves, stretches[walks[i].last], to);
       if (!comesBack(i, to)) walk.length += alone.length;
       walk.numOnLandings += alone.numOnLandings;
       const auto rival = std::find_if(walks.begin() + numKnown, walks.end(),
@@ -257,7 +279,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
     if (std::ssize(walks) == numKnown) walks.push_back(alone);
   }
   double least = 0;
-  if (stand.heightsAre == Stand::OfFormerSketch)
+  if (stand.heightsAre == Stand::OfFormerSketch || !stand.heights)
     for (const Walk& walk : walks) least = std::max(least, graze * walk.length);
   int best = -1;
   for (int i = 0; i < std::ssize(walks); ++i)

@@ -69,6 +69,7 @@ class SketchOnStairs {
     bool goesOn = false;   // as a longer one
     const Component* first = nullptr;
     double start = 0;  // a height: it tells a way there from one back
+    int numSides = 1;  // of the sketch, from corner to corner
     Interval heights = {};
     double length = 0;      // less where it lies beside a flight or comes back down the same one
     int numOnLandings = 0;  // along the last riser of a flight lie both
@@ -92,6 +93,7 @@ class SketchOnStairs {
   bool leadsTo(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) const;
   std::vector<Stretch> findAllStretches(const Arr<const GCurve*>& curves, const Stand& stand);
   Level findLevelBeside(const Arr<const GCurve*>& curves, const Stand& stand) const;
+  static bool isCornerBetween(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to);
   std::vector<Stretch> findWalk(const Arr<const GCurve*>& curves, const Stand& stand);
   void leadSlopesOut(std::span<Stretch> way, double curveEnd, bool turnsThere) const;
 

@@ -790,3 +790,14 @@ INSTANTIATE_TEST_SUITE_P(
                   {{3.15, 5.63}}}));
 
 }  // namespace
+
+// Also when it begins before the first riser, where the landing of the next storey carries more of it.
+TEST_F(RailingPieces, AndNewOnesLieOnTheLowestFlightUnderThem) {
+  build(Plan::Stacked);
+  for (const double from : {0., -0.5, -1.5, -2.5})
+    for (const double to : {3., 5., 5.5, 7.5}) {
+      const OwnerArr<GCurve> rail = railOf(draw(polyline({{from, -1.5, 0}, {to, -1.5, 0}})));
+      EXPECT_LT(rail.front()->getEnd(0).z, 4) << from << " " << to;
+      EXPECT_LT(rail.back()->getEnd(1).z, 7) << from << " " << to;
+    }
+}

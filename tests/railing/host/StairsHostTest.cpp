@@ -371,14 +371,13 @@ TEST_F(StairsHostTest, ASketchAcrossAWellStaysAboveIt) {
             "(8,1.5,9)-(5,1.5,9)-(0.5,1.5,6.75)-(0.5,2.5,6.75) (0.5,2.5,5.75)-(2.5,2.5,4.75)-(4.5,2.5,3.75)");
 }
 
-TEST_F(StairsHostTest, WithoutAWellALineClimbsTheFlightThatIsAsLong) {
+TEST_F(StairsHostTest, WithoutAWellALineStaysOnTheLowerFlightBesideALongerOne) {
   const ElementId first = addRun({0, 0, 0}, {5, 0, 0}).getId(), second = addRun({5, 3, 3}, {-3, 3, 3}).getId();
   edit([&] { StairsLanding::createAutomaticLanding(&document, first, second); });
   scope->commit();
-  EXPECT_EQ(show(layOn(*stairs, polyline({{0, 1.5, 0}, {5, 1.5, 0}}))), "(0,1.5,0.5)-(5,1.5,3)");
-  EXPECT_EQ(show(layOn(*stairs, polyline({{-3, 1.5, 0}, {5, 1.5, 0}}))), "(-3,1.5,7.5)-(5,1.5,3.5)");
+  EXPECT_EQ(show(layOn(*stairs, polyline({{-3, 1.5, 0}, {5, 1.5, 0}}))), "(-3,1.5,0)-(-1,1.5,0)-(5,1.5,3)");
   EXPECT_EQ(show(layOn(*stairs, polyline({{-3, 1.5, 0}, {5, 1.5, 0}, {1, 1.5, 0}}))),
-            "(-3,1.5,7.5)-(5,1.5,3.5) (5,1.5,3)-(1,1.5,1)");
+            "(-3,1.5,0)-(-1,1.5,0)-(5,1.5,3) (5,1.5,3.5)-(1,1.5,5.5)");
 }
 
 TEST_F(StairsHostTest, AWinderKeepsNearItsNosings) {
