@@ -146,7 +146,6 @@ class BaseRailing : public Element {
   std::vector<Interval> getHeightsOnStairs() const;
   void setHeightsOnStairs(const std::vector<Interval>& heights);
   void findHeightsOnStairs();  // when it is drawn, from where its lines lie
-  Arr<ElementId> getCurveElemIdsOfPath(const Arr<const GCurve*>& curves) const;  // as getCurveElemIdOfPathCurve
   void setHostId(ElementId hostId);
   void removeHost() { setHostId(invalidElementId); }
   // In the same place on the same host, not registered. Null when none can be made.

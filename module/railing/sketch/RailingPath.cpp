@@ -130,12 +130,6 @@ ElementId BaseRailing::getCurveElemIdOfPathCurve(const GCurve& curve) const {
       static_cast<int>(m_useCurveLoopsFromSketch ? curve.getId() : curve.getId() / 2));
 }
 
-Arr<ElementId> BaseRailing::getCurveElemIdsOfPath(const Arr<const GCurve*>& curves) const {
-  Arr<ElementId> ids;
-  for (const GCurve* curve : curves) ids.append(getCurveElemIdOfPathCurve(*curve));
-  return ids;
-}
-
 bool BaseRailing::isPathCurveLoopClosed(const CurveLoop* pPathCurveLoop) const {
   if (!pPathCurveLoop) warn("Invalid argument : pPathCurveLoop");
   HostBoundary boundary;

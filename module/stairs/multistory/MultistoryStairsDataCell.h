@@ -30,8 +30,7 @@ class MultistoryStairsDataCell : public Cell {
   // risers in each flight as if it had changed once, and comes back with the height.
   double getGivenRiserHeight() const { return m_givenRiserHeight; }  // of the storey as it was made; 0: as it is now
   void setGivenRiserHeight(double height) { changeField(m_givenRiserHeight, height); }
-  double getAskedRiserHeight() const { return m_askedRiserHeight; }  // by the user, who gave it another; 0: none
-  void setAskedRiserHeight(double height) { changeField(m_askedRiserHeight, height); }
+  void setAskedRiserHeight(double height) { changeField(m_askedRiserHeight, height); }  // by the user; 0: none
   double getRiserHeightToKeep() const { return m_askedRiserHeight > 0 ? m_askedRiserHeight : m_givenRiserHeight; }
   int getRisersGainedAtFoot() const { return m_risersGainedAtFoot; }
   int getRisersGainedAtHead() const { return m_risersGainedAtHead; }
