@@ -131,6 +131,22 @@ std::optional<CurveLoopPosition> findCurveIndexContainingPoint(const XYZ& point,
 }
 }  // namespace StairsGRepUtils
 
+bool getCurveLoopBBoxDimensions(const CurveLoop& loop, double* width, double* depth, double* maxX, double* maxY,
+                                double* minX, double* minY) {
+  const std::optional<Outline> box = loop.computeBBox();
+  const XYZ low = box ? box->getMin() : XYZ(), high = box ? box->getMax() : XYZ();
+  const auto give = [](double* out, double value) {
+    if (out) *out = value;
+  };
+  give(width, high.x - low.x);
+  give(depth, high.y - low.y);
+  give(maxX, high.x);
+  give(maxY, high.y);
+  give(minX, low.x);
+  give(minY, low.y);
+  return box.has_value();
+}
+
 double getMaxDistanceFromPointToCurveLoop(const CurveLoop& loop, const XYZ& point, double maximumSoFar) {
   constexpr double chordTolerance = vertexTolerance;
   for (const auto& curve : loop.getCurveArray()) {

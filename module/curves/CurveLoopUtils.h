@@ -45,6 +45,10 @@ const GCurve* findNearestCurveByPoint(const CurveLoop& loop, const XYZ& point);
 std::optional<CurveLoopPosition> findCurveIndexContainingPoint(const XYZ& point, const CurveLoop& loop);
 }  // namespace StairsGRepUtils
 
+// The size and the extremes of the loop's box. All 0 and false for a loop without a box; every output may be null.
+bool getCurveLoopBBoxDimensions(const CurveLoop& loop, double* width, double* depth, double* maxX = nullptr,
+                                double* maxY = nullptr, double* minX = nullptr, double* minY = nullptr);
+
 // The largest plan distance from the point to samples of the loop's curves, or the given one when that is larger.
 double getMaxDistanceFromPointToCurveLoop(const CurveLoop& loop, const XYZ& point, double maximumSoFar = 0);
 

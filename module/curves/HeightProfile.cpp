@@ -1,7 +1,6 @@
 #include "curves/HeightProfile.h"
 
 #include "Tarvek/Numbers.h"
-#include "curves/LegacyStairsUtil.h"
 
 double DistinctPointValues::getEndHeight() const {
   return std::abs(second.second - first.second) <= almostZero ? second.second : last.second;

@@ -3,6 +3,9 @@
 
 #include "Tarvek/Arr.h"
 
+// Strictly, whichever of the outer two is the larger.
+constexpr bool isStrictlyBetween(double a, double b, double c) { return (b > a && c > b) || (a > b && b > c); }
+
 // Heights along a curve: pairs of a parameter and the height there.
 using HeightProfile = Arr<std::pair<double, double>>;
 

@@ -2,7 +2,6 @@
 
 #include "Tarvek/Vectors.h"
 #include "curves/DrawnCurves.h"
-#include "curves/LegacyStairsUtil.h"
 #include "curves/SharedSides.h"
 
 // Each end of a moved edge meets the first curve of the side beside it that it has not passed; what still lies apart

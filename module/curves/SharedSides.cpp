@@ -3,8 +3,8 @@
 #include <ranges>
 
 #include "Tarvek/Vectors.h"
+#include "curves/CurvePlacement.h"
 #include "curves/DrawnCurves.h"
-#include "curves/LegacyStairsUtil.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include "Lumora/GHermiteSpline.h"
 #include "Orbisk/Relations.h"
 #include "Tarvek/Vectors.h"
+#include "curves/CurvePlacement.h"
 #include "curves/DrawnCurves.h"
 #include "curves/HelixFromArc.h"
-#include "curves/LegacyStairsUtil.h"
 #include "frame/Warn.h"
 #include "sweep/RailFaceTag.h"
 

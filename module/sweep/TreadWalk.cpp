@@ -4,7 +4,7 @@
 
 #include "Tarvek/Vectors.h"
 #include "curves/CurveLoopUtils.h"
-#include "curves/LegacyStairsUtil.h"
+#include "curves/CurvePlacement.h"
 
 namespace {
 

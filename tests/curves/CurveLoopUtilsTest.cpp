@@ -98,6 +98,15 @@ TEST(CurveLoopUtils, LargestDistanceInPlan) {
   EXPECT_EQ(getMaxDistanceFromPointToCurveLoop(loop, {0, 0, 0}, 8), 8);
 }
 
+TEST(CurveLoopUtils, SizeAndExtremesOfTheBox) {
+  double width = 9, maxX = 9, minY = 9;
+  EXPECT_FALSE(getCurveLoopBBoxDimensions(CurveLoop(), &width, nullptr, &maxX));
+  EXPECT_EQ(std::tuple(width, maxX), std::tuple(0, 0));
+  const CurveLoop loop = polyline({{1, 2, 0}, {5, 2, 0}, {5, -3, 0}});
+  EXPECT_TRUE(getCurveLoopBBoxDimensions(loop, &width, nullptr, &maxX, nullptr, nullptr, &minY));
+  EXPECT_EQ(std::tuple(width, maxX, minY), std::tuple(4, 5, -3));
+}
+
 // A boundary that rises by 1 in 3, and the nosing lines across it.
 struct RisingBoundary {
   CurveLoopPair pair{owned(polyline({{0, 0, 0}, {0, 9, 0}})), owned(polyline({{0, 0, 0}, {0, 9, 3}}))};

@@ -35,6 +35,11 @@ TEST(RunBoundaryElevation, RisesEvenlyAlongTheLoop) {
 }
 }  // namespace
 
+TEST(HeightProfile, StrictlyBetweenWorksEitherWay) {
+  EXPECT_TRUE(isStrictlyBetween(3, 2, 1));
+  EXPECT_FALSE(isStrictlyBetween(1, 1, 2));
+}
+
 TEST(HeightProfile, APointMovesToTheEndOfTheLevelStretchBeforeIt) {
   const struct {
     double lastHeight, stairsSlope;

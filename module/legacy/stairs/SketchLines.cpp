@@ -1,8 +1,8 @@
 #include "legacy/stairs/SketchLines.h"
 
 #include "Tarvek/Vectors.h"
+#include "curves/CurvePlacement.h"
 #include "curves/DrawnCurves.h"
-#include "curves/LegacyStairsUtil.h"
 #include "frame/Warn.h"
 #include "layout/SketchCurves.h"
 #include "legacy/stairs/Stairs_Legacy.h"

@@ -2,7 +2,6 @@
 
 #include "Orbisk/Plane.h"
 #include "Orbisk/SweptSolid.h"
-#include "curves/LegacyStairsUtil.h"
 #include "frame/Warn.h"
 #include "legacy/railing/RailHeights51.h"
 #include "legacy/stairs/StairsAttributes.h"

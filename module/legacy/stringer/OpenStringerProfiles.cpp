@@ -1,5 +1,5 @@
+#include "curves/CurvePlacement.h"
 #include "curves/DrawnCurves.h"
-#include "curves/LegacyStairsUtil.h"
 #include "frame/Warn.h"
 #include "legacy/stairs/StairsAttributes.h"
 #include "legacy/stairs/Stairs_Legacy.h"

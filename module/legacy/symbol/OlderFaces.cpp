@@ -3,7 +3,7 @@
 #include "Orbisk/Relations.h"
 #include "Orbisk/SweptSolid.h"
 #include "curves/CurveLoopUtils.h"
-#include "curves/LegacyStairsUtil.h"
+#include "curves/CurvePlacement.h"
 #include "curves/MovedOutline.h"
 #include "legacy/stairs/SketchLines.h"
 #include "legacy/stairs/StairsAttributes.h"

@@ -2,7 +2,7 @@
 
 #include "Lumora/GInstance.h"
 #include "Lumora/GVisitor.h"
-#include "curves/LegacyStairsUtil.h"
+#include "curves/CurvePlacement.h"
 #include "frame/Warn.h"
 #include "stairs/drawing/StairsGRepUtils.h"
 #include "stairs/reference/ReferenceGeometry.h"

@@ -4,7 +4,6 @@
 #include "Orbisk/Relations.h"
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/HeightHelper.h"
-#include "curves/LegacyStairsUtil.h"
 
 REGISTERED_LIST(HelperFactorySlot<OlderStairsRisers>)
 

@@ -1,7 +1,7 @@
 #include "stairs/solid/Notches.h"
 
 #include "curves/CurveHistTypes.h"
-#include "curves/LegacyStairsUtil.h"
+#include "curves/CurvePlacement.h"
 #include "frame/Warn.h"
 #include "stairs/component/AscendraBasicWarning.h"
 #include "stairs/component/TreadLoops.h"

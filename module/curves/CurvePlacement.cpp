@@ -1,6 +1,5 @@
-#include "curves/LegacyStairsUtil.h"
+#include "curves/CurvePlacement.h"
 
-#include "Orbisk/CurveLoop.h"
 #include "Tarvek/Vectors.h"
 #include "frame/Warn.h"
 
@@ -24,20 +23,4 @@ bool orientCurveFromPoint(GCurve& curve, XYZ& point, bool reverseElevation, bool
     curve.flip();
   point = curve.getEnd(1);
   return !startMeets;
-}
-
-bool getCurveLoopBBoxDimensions(const CurveLoop& loop, double* width, double* depth, double* maxX, double* maxY,
-                                double* minX, double* minY) {
-  const std::optional<Outline> box = loop.computeBBox();
-  const XYZ low = box ? box->getMin() : XYZ(), high = box ? box->getMax() : XYZ();
-  const auto give = [](double* out, double value) {
-    if (out) *out = value;
-  };
-  give(width, high.x - low.x);
-  give(depth, high.y - low.y);
-  give(maxX, high.x);
-  give(maxY, high.y);
-  give(minX, low.x);
-  give(minY, low.y);
-  return box.has_value();
 }
