@@ -6,6 +6,7 @@ static const TextTable stairsFailures{
      "A pinned stairs of a multistory stairs cannot be copied by itself. Unpin it, or copy the multistory stairs."},
     {"IDS_CANT_DELETE_STANDARD_STAIRS_IN_MS",
      "The other stairs of the multistory stairs follow this one. Delete them first, or all of it at once."},
+    {"IDS_PART_OF_STAIRS", "The element is part of a stairs. To delete it alone, edit the stairs first."},
     {"IDS_WARN_DELETE_MEMBER_STAIRS",
      "The stairs belongs to a multistory stairs. Deleting it removes it from all stories that share it."},
     {"String_Ascendra_ActualRiserHeightGreaterThanMaximum",
@@ -24,7 +25,9 @@ static const TextTable stairsFailures{
     {"String_Ascendra_EnterValidRunTypeName", "There is no run type of this name. Choose one from the list."},
     {"String_Ascendra_EnterValidSupportTypeName", "There is no support type of this name. Choose one from the list."},
     {"String_Ascendra_IncompleteStairFailure", "The stairs is not complete. Edit it and add what it lacks."},
-    {"String_Ascendra_InvalidParameters", "The values do not fit together. Check the last one that was changed."},
+    {"String_Ascendra_InvalidParameters",
+     "The values do not fit together: the risers may be too low for the landing above them, or a run too long for its "
+     "circle. Check the last one that was changed."},
     {"String_Ascendra_MultistoryLevelBelowTopbottomLevel",
      "The multistory top level lies below the top of the stairs. Choose a higher level."},
     {"String_Ascendra_MultistoryStairsAutomaticLevelLandingsDeleted",

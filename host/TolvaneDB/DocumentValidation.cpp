@@ -11,7 +11,7 @@ bool isAProjectDocument(const ADocument& document) { return !document.isFamilyOw
 void validate_isDocumentModifiable_(const FunctionId& operation, const ADocument* document, const char* argument) {
   checks(operation)
       .notNull(document, argument)
-      .that(document && document->isModifiable(), argument, "The document is not modifiable.");
+      .that(document && document->isModifiable(), argument, "The document is read-only, or no transaction is open.");
 }
 
 void validate_isElementValid_(const FunctionId& operation, const ADocument* document, const char* argument,

@@ -224,7 +224,10 @@ Err StairsRunAndLanding::transformLogicalJoinLineRef(const Trf& trf) {
 bool StairsRunAndLanding::canDeletePick(const Pick& pick, const PickPredicate& deleted, const PickPredicate& picked,
                                         AString* message) const {
   if (!isStairsInEditing(getDocument(), m_stairsId)) {
-    if (!deleted.isPicked(m_stairsId)) return false;
+    if (!deleted.isPicked(m_stairsId)) {
+      if (message) message->loadString({"IDS_PART_OF_STAIRS"});
+      return false;
+    }
     if (ElementId multistoryId; MultistoryStairsMembership::isAMember(this, &multistoryId)) {
       const auto* multistory = getOther<MultistoryStairs>(multistoryId);
       if (!multistory) return warnAnd("Where is the multistory stairs?", true);

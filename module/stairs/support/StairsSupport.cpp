@@ -423,7 +423,11 @@ bool StairsSupport::canDeletePick(const Pick& pick, const PickPredicate& deleted
                                   AString* message) const {
   const StairsElement* stairs = getHostStairs();
   const bool isClosed = stairs && !isStairsInEditing(getDocument(), stairs->getId());
-  if ((isClosed && !deleted.isPicked(stairs->getId())) || isMiddleSupport()) return false;
+  if (isMiddleSupport()) return false;
+  if (isClosed && !deleted.isPicked(stairs->getId())) {
+    if (message) message->loadString({"IDS_PART_OF_STAIRS"});
+    return false;
+  }
   const MultistoryStairs* multistory = isClosed ? stairs->getMultistoryStairs() : nullptr;
   if (multistory && multistory->getStandardStairsId() == stairs->getId()) return false;
   return Element::canDeletePick(pick, deleted, picked, message);

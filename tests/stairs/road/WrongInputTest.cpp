@@ -129,7 +129,7 @@ TEST_F(WrongInput, ForTheEditMode) {
       {[&] { StairsEditScope(&document, ""); }, "transactionName: "},
       {[&] { second.start(house.ground, house.upper); }, notPermitted},
       {[&] { second.start(stairsId); }, notPermitted},
-      {newRun({20, 0, 0}, {25, 0, 0}), "document: The document is not modifiable."},
+      {newRun({20, 0, 0}, {25, 0, 0}), "document: The document is read-only, or no transaction is open."},
   });
   EXPECT_EQ(house.scope->commit(), ErrCode::ok);
   EXPECT_NE(house.scope->commit(), ErrCode::ok);

@@ -91,7 +91,7 @@ TEST_F(RunTest, CreationNamesTheFirstFault) {
   EXPECT_EQ(faultOf(nullptr, id, nullptr, 1), "document: The argument document is null.");
   EXPECT_EQ(faultOf(&document, id, nullptr, 5), "locationPath: The argument locationPath is null.");
   EXPECT_EQ(faultOf(&document, id, &good, 5), "justification: Please refer to StairsRunLocationPathJustification.");
-  EXPECT_EQ(faultOf(&document, id, &good, 1), "document: The document is not modifiable.");
+  EXPECT_EQ(faultOf(&document, id, &good, 1), "document: The document is read-only, or no transaction is open.");
   Transaction transaction(&document, "run");
   EXPECT_EQ(faultOf(&document, type().getId(), &good, 1), "stairsId: The stairsId is not a valid stairs element.");
   EXPECT_EQ(faultOf(&document, id, &endless, 1), "locationPath: The input locationPath is not a bound line.");
