@@ -1,6 +1,5 @@
 # The two commands of the README, and the benchmarks. Each installs what is missing, builds and runs.
 JOBS ?= $(shell nproc)
-# Builds this code three times as fast as GCC does.
 COMPILER ?= clang++-19
 CONFIGURE = cmake -S . -G Ninja -DCMAKE_CXX_COMPILER=$(COMPILER) --log-level=WARNING
 

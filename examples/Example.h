@@ -27,6 +27,7 @@
 #include "stairs/annotation/StairsPathElement.h"
 #include "stairs/annotation/StairsPathType.h"
 #include "stairs/drawing/StairsCategories.h"
+#include "stairs/element/StairsEditScope.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/run/StairsRun.h"
 
@@ -43,13 +44,7 @@ struct LoadedModule {
   }
 };
 
-// Whatever changes a document stands in a transaction. Its commit regenerates, and refuses when there is an error.
-template <class Work>
-void edit(ADocument& document, const char* name, const Work& work) {
-  document.reportedFailures().clear();
-  Transaction transaction(&document, name);
-  work();
-  if (transaction.commit() != TransactionStatus::Committed) std::printf("%s: refused\n", name);
+inline void showFailures(const ADocument& document) {
   for (const auto& failure : document.reportedFailures())
     std::printf("    %s\n", failure->getDescriptionText().c_str());
   // Warnings are kept for as long as their cause lasts.
@@ -57,6 +52,25 @@ void edit(ADocument& document, const char* name, const Work& work) {
     for (const auto& warning : warnings->getKept().getAll())
       if (const Owner<FailureMessage> message = warning->createBasicFailureMessage(&document, false))
         std::printf("    %s\n", message->getDescriptionText().c_str());
+}
+
+// Whatever changes a document stands in a transaction. Its commit regenerates, and refuses when there is an error.
+template <class Work>
+void edit(ADocument& document, const char* name, const Work& work) {
+  document.reportedFailures().clear();
+  Transaction transaction(&document, name);
+  work();
+  if (transaction.commit() != TransactionStatus::Committed) std::printf("%s: refused\n", name);
+  showFailures(document);
+}
+
+// False when the stairs is refused. Its scope, which is still open then, takes everything back when it goes.
+inline bool finish(ADocument& document, StairsEditScope& scope) {
+  document.reportedFailures().clear();
+  const bool isDone = scope.commit() == ErrCode::ok;
+  if (!isDone) std::printf("%s: refused\n", scope.getTransactionName().c_str());
+  showFailures(document);
+  return isDone;
 }
 
 template <class T, class... Arguments>
@@ -130,10 +144,10 @@ inline void tidyUp(ADocument& document) {
 
 // An architect's pens: what is cut is heavy and filled, what lies overhead dashed, balusters light.
 inline SvgPen penOf(ElementId style) {
-  constexpr ElementId overhead[] = {StairsCategory::supports.above,    StairsCategory::cutMarks.above,
-                                    StairsCategory::nosingLines.above, StairsCategory::outlines.above,
-                                    StairsCategory::paths.above,       RailingCategory::rails.above,
-                                    RailingCategory::topRails.above,   RailingCategory::handRails.above};
+  constexpr ElementId overhead[] = {
+      StairsCategory::supports.above,   StairsCategory::cutMarks.above,  StairsCategory::nosingLines.above,
+      StairsCategory::riserLines.above, StairsCategory::outlines.above,  StairsCategory::paths.above,
+      RailingCategory::rails.above,     RailingCategory::topRails.above, RailingCategory::handRails.above};
   const ElementId category = CategoryTable::getCategoryId(style);
   if (style == CategoryTable().getGStyleId(category, GStyleKind::Cut)) return {.weight = 2.5, .fill = "#bbb"};
   if (category == TypeKinds::baluster.category) return {.weight = 0.4};

@@ -50,7 +50,7 @@ int main(int argc, char** argv) {
     const StairsRun* second = StairsRun::createStraightRun(&document, stairs.getId(), &back, centred);
     StairsLanding::createAutomaticLanding(&document, first->getId(), second->getId());
   });
-  scope.commit();
+  if (!finish(document, scope)) return 1;
   print("as made", stairs);
 
   // Change one thing, and what hangs on it follows.

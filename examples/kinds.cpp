@@ -148,7 +148,7 @@ int main(int argc, char** argv) {
     StairsEditScope scope(&document, "Stairs");
     StairsElement& stairs = *document.get<StairsElement>(scope.start(ground, upper));
     edit(document, "Runs", [&] { addRuns(document, stairs); });
-    scope.commit();
+    if (!finish(document, scope)) return 1;
   }
   edit(document, "Ramp", [&] { ramp(document, ground, terrace); });
   edit(document, "Slope", [&] { railingOnSlope(document, ground); });
