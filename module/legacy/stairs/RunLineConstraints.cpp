@@ -306,6 +306,7 @@ bool Stairs_Legacy::getConstraintStepsForced(const Atom& fired, RegenStepReposit
   for (int i = 0; i < getNumRuns(); ++i) {
     const RunBoundaryInfo& run = m_runBdryMap[i];
     if (!reachesAll && fired != Atom(AtomKind::curveDriven, run.m_runId)) continue;
+    recordForUndo();  // before any landing is driven
     for (auto& [side, lines] : m_atRest.landings)
       lines.isDriven |= side.runLine == run.m_runId || side.runLine == getOneRunId(i - 1);
     offer(makeOwner<ClearPrevRunCurveStep>(run.m_runId));

@@ -1,8 +1,6 @@
 // What the user drew into the sketch of an older stairs outlives operations that do not change its shape.
-#include "Tarvek/TrfInfo.h"
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/MoveElements.h"
-#include "TolvaneDB/MoveHelper.h"
 #include "Velkin/PasteToLevel.h"
 #include "fixtures/OlderStairs.h"
 #include "fixtures/Railings.h"
@@ -339,51 +337,6 @@ TEST(LinesOfAFlight, MakeTheSameStairsWhicheverSideIsBentFirst) {
           shown[isBentFirst] += show(curve->getEnd(0)) + show(curve->getEnd(1));
     }
     EXPECT_EQ(shown[0], shown[1]);
-  }
-}
-
-TEST(RunLine, TakesItsLinesAlongWhenAnEndIsDraggedAside) {
-  for (const auto& [start, end] : {std::pair(XYZ(), XYZ(7, 0.5, 0)), std::pair(XYZ(0, 0.5, 0), XYZ(7, 0, 0)),
-                                   std::pair(XYZ(), XYZ(std::cos(0.1), std::sin(0.1), 0) * 7)}) {  // as long as before
-    Site site;
-    site.drawStraight();
-    site.finish();
-    site.stairs().getSketch()->startEditing();
-    CurveElem& runLine = *site.document.get<CurveElem>(site.stairs().getOneRunId(0));
-    CDUtil::setLineEnds(runLine, start, end);
-    site.finish();
-    const GCurve& run = *runLine.getGeomCurve();
-    for (int i = 0; i <= 7; ++i)
-      EXPECT_LT(vecDist(site.riser(i).getGeomCurve()->evaluate(0.5, true), run.evaluate(i / 7., true)), 1e-9);
-    for (const ElementId side : {site.stairs().getRunInfo(0)->m_leftBdryId, site.stairs().getRunInfo(0)->m_rightBdryId})
-      for (const XYZ& corner : site.document.get<CurveElem>(side)->getGeomCurve()->getEnds())
-        EXPECT_NEAR(run.closestPoint(corner, true).distance, 1.5, 1e-9);
-  }
-}
-
-TEST(RunLine, TellsItsCurveBeforeAMoveUntilItsLinesHaveFollowed) {
-  Site site;
-  site.drawStraight();
-  site.finish();
-  auto& line = *site.document.get<CurveElem>(site.stairs().getOneRunId(0));
-  ASSERT_EQ(MoveHelper::genericTrfOneElem(line, TrfInfo(shift({0, 2, 0})), nullptr), ErrCode::ok);
-  const GCurve* before = getStairsCurveData(&line)->getPreMoveCurve();
-  ASSERT_TRUE(before);
-  EXPECT_EQ(before->getEnd(1), XYZ(7, 0, 0));
-  site.regenerate();
-  EXPECT_FALSE(getStairsCurveData(&line)->getPreMoveCurve());
-}
-
-TEST(RunLine, HasItsRisersWhenItIsDrawnLongerOrShorterAndTheSketchFinishedAtOnce) {
-  for (const int numTreads : {9, 5}) {
-    Site site;
-    site.drawStraight();
-    site.finish();
-    site.stairs().getSketch()->startEditing();
-    CDUtil::setLineEnds(*site.document.get<CurveElem>(site.stairs().getOneRunId(0)), {}, {double(numTreads), 0, 0});
-    site.finish();
-    ASSERT_EQ(site.stairs().getSketchLines(StairsCurveData::Riser).count(), numTreads + 1);
-    for (int i = 0; i <= numTreads; ++i) EXPECT_NEAR(site.riser(i).getGeomCurve()->getEnd(0).x, i, 1e-9);
   }
 }
 

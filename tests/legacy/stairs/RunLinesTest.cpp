@@ -1,0 +1,87 @@
+// How the sides, risers and landings of an older stairs follow its run lines.
+#include "Tarvek/TrfInfo.h"
+#include "TolvaneDB/MoveElements.h"
+#include "TolvaneDB/MoveHelper.h"
+#include "fixtures/OlderStairs.h"
+
+namespace {
+
+void moveRunLine(OlderStairsSite& site, int run, const XYZ& by) {
+  site.stairs().getSketch()->startEditing();
+  ASSERT_EQ(transformElements(site.document, {site.stairs().getOneRunId(run)}, {.origin = by}), ErrCode::ok);
+  site.finish();
+}
+
+}  // namespace
+
+TEST(RunLine, TakesItsLinesAlongWhenAnEndIsDraggedAside) {
+  for (const auto& [start, end] : {std::pair(XYZ(), XYZ(7, 0.5, 0)), std::pair(XYZ(0, 0.5, 0), XYZ(7, 0, 0)),
+                                   std::pair(XYZ(), XYZ(std::cos(0.1), std::sin(0.1), 0) * 7)}) {  // as long as before
+    OlderStairsSite site;
+    site.drawStraight();
+    site.finish();
+    site.stairs().getSketch()->startEditing();
+    CurveElem& runLine = *site.document.get<CurveElem>(site.stairs().getOneRunId(0));
+    CDUtil::setLineEnds(runLine, start, end);
+    site.finish();
+    const GCurve& run = *runLine.getGeomCurve();
+    for (int i = 0; i <= 7; ++i)
+      EXPECT_LT(vecDist(site.riser(i).getGeomCurve()->evaluate(0.5, true), run.evaluate(i / 7., true)), 1e-9);
+    for (const ElementId side : {site.stairs().getRunInfo(0)->m_leftBdryId, site.stairs().getRunInfo(0)->m_rightBdryId})
+      for (const XYZ& corner : site.document.get<CurveElem>(side)->getGeomCurve()->getEnds())
+        EXPECT_NEAR(run.closestPoint(corner, true).distance, 1.5, 1e-9);
+  }
+}
+
+TEST(RunLine, TellsItsCurveBeforeAMoveUntilItsLinesHaveFollowed) {
+  OlderStairsSite site;
+  site.drawStraight();
+  site.finish();
+  auto& line = *site.document.get<CurveElem>(site.stairs().getOneRunId(0));
+  ASSERT_EQ(MoveHelper::genericTrfOneElem(line, TrfInfo(Trf{.origin = {0, 2, 0}}), nullptr), ErrCode::ok);
+  const GCurve* before = getStairsCurveData(&line)->getPreMoveCurve();
+  ASSERT_TRUE(before);
+  EXPECT_EQ(before->getEnd(1), XYZ(7, 0, 0));
+  site.regenerate();
+  EXPECT_FALSE(getStairsCurveData(&line)->getPreMoveCurve());
+}
+
+TEST(RunLine, HasItsRisersWhenItIsDrawnLongerOrShorterAndTheSketchFinishedAtOnce) {
+  for (const int numTreads : {9, 5}) {
+    OlderStairsSite site;
+    site.drawStraight();
+    site.finish();
+    site.stairs().getSketch()->startEditing();
+    CDUtil::setLineEnds(*site.document.get<CurveElem>(site.stairs().getOneRunId(0)), {}, {double(numTreads), 0, 0});
+    site.finish();
+    ASSERT_EQ(site.stairs().getSketchLines(StairsCurveData::Riser).count(), numTreads + 1);
+    for (int i = 0; i <= numTreads; ++i) EXPECT_NEAR(site.riser(i).getGeomCurve()->getEnd(0).x, i, 1e-9);
+  }
+}
+
+// The landings are no longer driven. A flip leaves each line where it is.
+TEST(RunLine, LeavesNoTraceOfAMoveThatIsUndone) {
+  OlderStairsSite site;
+  for (const GLine& run :
+       {GLine({0, 0, 0}, {2, 0, 0}), GLine({4.5, 1.5, 0}, {4.5, 3.5, 0}), GLine({2, 6, 0}, {0, 6, 0})})
+    site.sketch().run(run);
+  site.finish();
+  const auto findPlaces = [&] {
+    std::vector<XYZ> middles;
+    for (const CurveElem* line : site.stairs().getSketchLines())
+      middles.push_back(line->getGeomCurve()->evaluate(0.5, true));
+    return middles;
+  };
+  const std::vector<XYZ> places = findPlaces();
+  ASSERT_EQ(site.transaction.commit(), TransactionStatus::Committed);
+  {
+    Transaction move(&site.document, "move");
+    moveRunLine(site, 2, {-0.4, 0, 0});
+    ASSERT_EQ(move.commit(), TransactionStatus::Committed);
+  }
+  site.document.undo();
+  Transaction flip(&site.document, "flip");
+  site.stairs().flipStairsOrientation();
+  EXPECT_EQ(flip.commit(), TransactionStatus::Committed);
+  EXPECT_EQ(findPlaces(), places);
+}
