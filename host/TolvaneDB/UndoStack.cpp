@@ -37,7 +37,9 @@ void UndoStack::recordChange(Element& element) {
   Scope& scope = *m_scopes.back();
   if (scope.changed.contains(element.getId()) || scope.added.contains(element.getId())) return;
   ElementState state{cloneObject(element), element.m_baseGRep};
-  takeNotes(*state.fields, element);
+  auto& kept = static_cast<Element&>(*state.fields);
+  takeNotes(kept, element);
+  for (int i = 0; i < kept.m_cells.count(); ++i) takeNotes(*kept.m_cells[i], *element.m_cells[i]);
   for (const Owner<GeomStep>& step : element.getGeomSteps().all())
     state.solidsBeforeSteps.push_back(step->m_solidBefore);
   scope.changed.emplace(element.getId(), std::move(state));

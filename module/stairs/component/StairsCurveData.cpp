@@ -33,6 +33,17 @@ void StairsCurveData::setStairsCurveType(Element& curveElement, int curveType) {
   curveElement.setParameterValue(curveTypeParameter, IntegerParameterValue(curveType));
 }
 
+void StairsCurveData::setPreMoveCurve(const GCurve* curve) {
+  if (!curve && !m_preMoveCurve) return;
+  preTouchElement();
+  m_preMoveCurve = curve ? curve->copy() : nullptr;
+}
+
+void StairsCurveData::takeNotes(const RegenNotes& from) {
+  const GCurve* curve = static_cast<const StairsCurveData&>(from).getPreMoveCurve();
+  m_preMoveCurve = curve ? curve->copy() : nullptr;
+}
+
 ResourceId StairsCurveData::getErrorMessageName() const { return {"String_Ascendra_StairsSketchLine", 6007}; }
 
 ElementId StairsCurveData::getDefaultCategoryId(const CurveElem&) const {

@@ -2,10 +2,11 @@
 #include <array>
 
 #include "Lumora/GCurve.h"
+#include "TolvaneDB/RegenNotes.h"
 #include "Velkin/UserElemCurveData.h"
 
 // What a sketch line of a stairs, ramp, run or landing is for, and to which runs of a sketched stairs it belongs.
-class StairsCurveData : public UserElemCurveData {
+class StairsCurveData : public UserElemCurveData, public RegenNotes {
   RUNTIME_CLASS(StairsCurveData, UserElemCurveData)
  public:
   enum Type { None = -1, Run = 0, Boundary = 1, Riser = 2, Unseen = 3, StairsPath = 4 };  // no tool draws unseen lines
@@ -40,7 +41,8 @@ class StairsCurveData : public UserElemCurveData {
 
   // A copy of the curve before the user moved it, else null. Not stored.
   const GCurve* getPreMoveCurve() const { return m_preMoveCurve.get(); }
-  void setPreMoveCurve(const GCurve* curve) { m_preMoveCurve = curve ? curve->copy() : nullptr; }
+  void setPreMoveCurve(const GCurve* curve);
+  void takeNotes(const RegenNotes& from) override;
 
   // -- These depend on whether the user is an older stairs, and are defined beside it
   bool isAuxDataValidForUser(const Element* user, const Sketch* sketch) const override;

@@ -3,6 +3,7 @@
 #include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/MoveHelper.h"
 #include "fixtures/OlderStairs.h"
+#include "frame/BuiltInParameters.h"
 
 namespace {
 
@@ -84,4 +85,29 @@ TEST(RunLine, LeavesNoTraceOfAMoveThatIsUndone) {
   site.stairs().flipStairsOrientation();
   EXPECT_EQ(flip.commit(), TransactionStatus::Committed);
   EXPECT_EQ(findPlaces(), places);
+}
+
+// What a regeneration that fails has taken note of is taken back with it.
+TEST(LinesOfAFlight, StayWhereTheyWereMovedTogetherAfterAFailure) {
+  OlderStairsSite site;
+  site.drawStraight();
+  site.finish();
+  const auto raiseTop = [&](double by) {
+    site.stairs().setParameterValue(ElementId(StairsParameter::topLevelOffset), DoubleParameterValue(by));
+  };
+  raiseTop(-5);  // below the foot
+  Trf mirror;
+  mirror.setToMirror({0, 5, 0}, {0, 1, 0});
+  ElementIdSet lines;
+  for (const CurveElem* line : site.stairs().getSketchLines()) lines.insert(line->getId());
+  for (const ElementId line : lines)
+    MoveHelper::genericTrf(*site.document.getElement(line), nullptr, MovePickPredicate(lines), TrfInfo(mirror),
+                           nullptr);
+  const auto findSide = [&] {
+    return site.document.get<CurveElem>(site.stairs().getRunInfo(0)->m_leftBdryId)->getGeomCurve()->getEnd(0).y;
+  };
+  ASSERT_NEAR(findSide(), 8.5, 1e-9);
+  raiseTop(0);
+  site.regenerate();
+  EXPECT_NEAR(findSide(), 8.5, 1e-9);
 }
