@@ -2,6 +2,7 @@
 #include "Tarvek/TrfInfo.h"
 #include "TolvaneDB/MoveElements.h"
 #include "TolvaneDB/MoveHelper.h"
+#include "TolvaneDB/ParamEditing.h"
 #include "fixtures/OlderStairs.h"
 #include "frame/BuiltInParameters.h"
 
@@ -11,6 +12,16 @@ void moveRunLine(OlderStairsSite& site, int run, const XYZ& by) {
   site.stairs().getSketch()->startEditing();
   ASSERT_EQ(transformElements(site.document, {site.stairs().getOneRunId(run)}, {.origin = by}), ErrCode::ok);
   site.finish();
+}
+
+// The lines from the foot to the top.
+std::string describeSide(const OlderStairsSite& site, bool isLeft) {
+  std::string text;
+  for (const BdryCurveInfo& piece : isLeft ? site.symbol().getLeftBdry() : site.symbol().getRightBdry()) {
+    const auto [start, end] = piece.m_pCurve->getEnds();
+    text.insert(0, AString::format(" %g,%g>%g,%g", start.x, start.y, end.x, end.y).utf8());
+  }
+  return text.substr(1);
 }
 
 }  // namespace
@@ -57,6 +68,44 @@ TEST(RunLine, HasItsRisersWhenItIsDrawnLongerOrShorterAndTheSketchFinishedAtOnce
     site.finish();
     ASSERT_EQ(site.stairs().getSketchLines(StairsCurveData::Riser).count(), numTreads + 1);
     for (int i = 0; i <= numTreads; ++i) EXPECT_NEAR(site.riser(i).getGeomCurve()->getEnd(0).x, i, 1e-9);
+  }
+}
+
+TEST(RunLine, TakesTheLandingBelowItAlong) {
+  OlderStairsSite site;
+  site.drawLShape();
+  site.finish();
+  moveRunLine(site, 1, {1, 0, 0});
+  EXPECT_EQ(describeSide(site, true), "0,1.5>3,1.5 3,1.5>4,1.5 4,1.5>4,4.5");
+  EXPECT_EQ(describeSide(site, false), "0,-1.5>3,-1.5 3,-1.5>7,-1.5 7,-1.5>7,1.5 7,1.5>7,4.5");
+}
+
+// Also one that the user drew. It belongs to the flight on which it lies, not to one beside or behind it.
+TEST(RunLine, TakesTheRisersOfItsFlightAlong) {
+  for (const GLine& upper : {GLine({4, 3, 0}, {1, 3, 0}), GLine({5, 0, 0}, {8, 0, 0})}) {
+    OlderStairsSite site;
+    site.sketch().run(GLine({0, 0, 0}, {4, 0, 0}));
+    site.sketch().run(upper);
+    const ElementId riser = site.sketch().riser({2.5, 1.5, 0}, {2.5, -1.5, 0});
+    site.finish();
+    const auto findPlace = [&] { return site.document.get<CurveElem>(riser)->getGeomCurve()->getEnd(1).x; };
+    moveRunLine(site, 1, {0.5, 0, 0});
+    EXPECT_NEAR(findPlace(), 2.5, 1e-9);
+    moveRunLine(site, 0, {-0.5, 0, 0});
+    EXPECT_NEAR(findPlace(), 2, 1e-9);
+  }
+}
+
+TEST(RoundFlight, HasNoSideBeyondItsCentre) {
+  for (const double toTheLeft : {1., -1.}) {
+    OlderStairsSite site;
+    site.sketch().run(GArc({}, 5, {1, 0, 0}, {0, toTheLeft, 0}, 0, 1.4));
+    site.finish();
+    const std::string left = describeSide(site, true), right = describeSide(site, false);
+    EXPECT_EQ(editParameter(site.stairs(), ElementId(LegacyStairsParameter::width), DoubleParameterValue(11)), 0);
+    EXPECT_NE(site.document.regenerate(), ErrCode::ok);
+    EXPECT_EQ(describeSide(site, true), left);
+    EXPECT_EQ(describeSide(site, false), right);
   }
 }
 
