@@ -137,11 +137,12 @@ class MoveStairsCurveStep : public RegenStep {
   const ElementId m_stairsId, m_runLine;
 };
 
-// By how much its treads are deeper than those of the stairs; 1 where more than a hair is meant to go.
-double findStretch(const RunBoundaryInfo& run, double treadDepth) {
-  const double treads = run.m_runLength / run.m_actualTreadLength;
-  const bool isHair = std::abs(run.m_actualTreadLength - treadDepth) * treads <= drawingTolerance;
-  return isHair ? run.m_actualTreadLength / treadDepth : 1;
+// How deep the treads of a run become, by the tread depth of the stairs before and now. Between rounded points a run is
+// drawn a hair longer or shorter than whole treads. It keeps that in proportion, and so comes back to its points with
+// the old depth. Treads that are stretched by more become those of the stairs.
+double findTreadDepthOfRun(const RunBoundaryInfo& run, double before, double now) {
+  const double stretch = run.m_actualTreadLength / before;
+  return std::abs(run.m_runLength - run.m_runLength / stretch) <= drawingTolerance ? now * stretch : now;
 }
 
 // The run keeps its risers when the tread depth changes, and takes whole treads when its line becomes longer or
@@ -161,7 +162,7 @@ class MoveRunCurveStep : public MoveStairsCurveStep {
     const double depthAtRest = stairs.getLinesAtRest().treadDepth.value_or(stairs.getTreadDepth());
     const bool hasNewLength = !doublesAlmostEqual(length, run.m_runLength),
                hasNewDepth = !doublesAlmostEqual(stairs.getTreadDepth(), depthAtRest);
-    const double depth = stairs.getTreadDepth() * findStretch(run, depthAtRest);
+    const double depth = findTreadDepthOfRun(run, depthAtRest, stairs.getTreadDepth());
     if (stairs.isARamp() || depth <= almostZero || !(hasNewLength || hasNewDepth)) return ErrCode::ok;
     const int treads = hasNewLength ? stairs.getNumDesiredRisers(length) - 1 : planRun(stairs, run, runCurve).treads;
     if (treads < 1 || doublesAlmostEqual(length, treads * depth)) return ErrCode::ok;

@@ -71,6 +71,17 @@ TEST(RunLine, HasItsRisersWhenItIsDrawnLongerOrShorterAndTheSketchFinishedAtOnce
   }
 }
 
+// Also one that was drawn longer than whole treads.
+TEST(RunLine, HasTheTreadDepthThatIsEntered) {
+  OlderStairsSite site;
+  site.sketch().run(GLine({0, 0, 0}, {7.3, 0, 0}));
+  site.finish();
+  EXPECT_NEAR(site.riser(7).getGeomCurve()->getEnd(0).x, 7.3, 1e-9);
+  site.stairs().setParameterValue(ElementId(StairsParameter::actualTreadDepth), DoubleParameterValue(1.1));
+  site.regenerate();
+  EXPECT_NEAR(site.riser(7).getGeomCurve()->getEnd(0).x, 7.7, 1e-9);
+}
+
 TEST(RunLine, TakesTheLandingBelowItAlong) {
   OlderStairsSite site;
   site.drawLShape();
