@@ -2,6 +2,7 @@
 #include "Velkin/Sketch.h"
 #include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
+#include "legacy/stairs/RunPlan.h"
 #include "legacy/stairs/SketchLines.h"
 #include "legacy/stairs/StairsAttributes.h"
 #include "legacy/stairs/StairsGSteps.h"
@@ -55,6 +56,18 @@ Owner<LandingCurves> makeLanding(const Stairs_Legacy& stairs, ElementId runLine,
   // up to three millimetres aside.
   return LandingCurves::create(*ends, circle ? &*circle : nullptr, nullptr, nullptr, nullptr,
                                {.edge = shortCurveTolerance, .step = 2 * drawingTolerance});
+}
+
+// The whole side, which may be bent between its ends, or a piece of it.
+bool liesOnSide(const GCurve& curve, const GCurve& side) {
+  if (vecDist(curve.getEnd(0), side.getEnd(0)) <= drawingTolerance &&
+      vecDist(curve.getEnd(1), side.getEnd(1)) <= drawingTolerance)
+    return true;
+  const CurveNearest foot = side.closestPoint(curve.evaluate(0.5, true), true);
+  return !foot.outside && foot.distance <= drawingTolerance &&
+         vecDot(curve.unitTangent(0.5, true), side.unitTangent(foot.param)) > 0 &&
+         std::ranges::all_of(curve.getEnds(),
+                             [&](const XYZ& end) { return side.closestPoint(end, true).distance <= drawingTolerance; });
 }
 
 Atom getAtomOfRunStep(const GeomStep* step) {
@@ -197,6 +210,102 @@ Err Stairs_Legacy::constrainedPoint(const CurveElem* runLine, XYZ& point, double
   const double share = std::max(1, truncQuotient((end == 1 ? at : 1 - at) * length, depth, 0.5)) * depth / length;
   point = curve->evaluate(end == 1 ? share : 1 - share, true);
   return ErrCode::ok;
+}
+
+// -- Runs and lines that are drawn anew
+
+void Stairs_Legacy::bringBackRuns() {
+  for (const CurveElem* runLine : getSketchLines(StairsCurveData::Run)) {
+    const GCurve* curve = runLine->getGeomCurve();
+    if (findRunIdx(runLine->getId()) >= 0 || !curve || curve->isTooShort()) continue;
+    const auto findMiddle = [](const CurveElem* line) { return line->getGeomCurve()->evaluate(0.5, true); };
+    const RunPlan plan{*curve, 1, getTreadWidth()};
+    const std::array places{curve->offset(-getTreadWidth() / 2), curve->offset(getTreadWidth() / 2)};
+    const auto isSide = [&](const CurveElem* line) {  // one that was drawn anew is still loose
+      const StairsCurveData& data = *getStairsCurveData(line);
+      return data.belongsToRun(runLine->getId()) ||
+             (!data.getRunId(0).isValid() && std::ranges::any_of(places, [&](const Owner<GCurve>& place) {
+               return place && liesOnSide(*line->getGeomCurve(), *place);
+             }));
+    };
+    Arr<CurveElem*> sides = getSketchLines(StairsCurveData::Boundary);
+    std::erase_if(sides, std::not_fn(isSide));
+    const auto findOn = [&](int side) {  // 1 for the left, -1 for the right
+      return std::ranges::find_if(sides,
+                                  [&](const CurveElem* line) { return plan.findAside(findMiddle(line)) * side > 0; });
+    };
+    const auto left = findOn(1), right = findOn(-1);
+    if (left == sides.end() || right == sides.end()) continue;
+
+    std::map<double, ElementId> risers;  // by their places
+    for (const CurveElem* riser : getSketchLines(StairsCurveData::Riser))
+      if (!findRunOfRiser(riser->getId()) && std::ranges::all_of(riser->getGeomCurve()->getEnds(), [&](const XYZ& end) {
+            return std::ranges::any_of(sides, [&](const CurveElem* side) {
+              return side->getGeomCurve()->closestPoint(end, false).distance <= drawingTolerance;
+            });
+          }))
+        risers.emplace(plan.findTread(findMiddle(riser)), riser->getId());
+    if (risers.size() < 2) continue;
+    Arr<ElementId> ids;
+    for (const auto& [place, riser] : risers) ids.append(riser);
+    addRun(runLine->getId(), (*left)->getId(), (*right)->getId(), ids, false);
+
+    // The boundaries of a finished sketch are numbered from the top. Those that were drawn anew have no number.
+    const auto added = m_runBdryMap.end() - 1;
+    const auto isAbove = [&](const RunBoundaryInfo& run) {
+      for (const auto side : {&RunBoundaryInfo::m_leftBdryId, &RunBoundaryInfo::m_rightBdryId})
+        if (const Arr<CurveElem*> both = findSketchLines(*this, {run.*side, (*added).*side}); both.count() == 2)
+          if (const int number = getCurveElemRunIndex(*both[0]), own = getCurveElemRunIndex(*both[1]);
+              std::min(number, own) >= 0)
+            return number < own;
+      return run.m_runId > added->m_runId;
+    };
+    const auto next = std::ranges::find_if(m_runBdryMap.begin(), added, isAbove);
+    std::rotate(next, added, m_runBdryMap.end());
+  }
+}
+
+void Stairs_Legacy::tieLinesInPlace() {
+  for (RunBoundaryInfo& run : m_runBdryMap) {
+    const GCurve* runCurve = findSketchCurve(*this, run.m_runId);
+    if (!runCurve || runCurve->isTooShort()) continue;
+    const auto tie = [&](int type, const auto& isInPlace) {
+      Arr<ElementId> tied;
+      for (CurveElem* line : getSketchLines(type)) {
+        if (getStairsCurveData(line)->getRunId(0).isValid() || !isInPlace(*line->getGeomCurve())) continue;
+        preTouchElement();
+        setCurveRunIds(*line, run.m_runId, invalidElementId);
+        tied.append(line->getId());
+      }
+      return tied;
+    };
+    const double half = getTreadWidth() / 2;
+    for (const bool isLeft : {true, false}) {
+      ElementId &own = isLeft ? run.m_leftBdryId : run.m_rightBdryId,
+                &other = isLeft ? run.m_rightBdryId : run.m_leftBdryId;
+      const Owner<GCurve> place = runCurve->offset(isLeft ? -half : half);
+      if (!place || findLineOfRun(*this, own, run.m_runId)) continue;
+      const Arr<ElementId> sides =
+          tie(StairsCurveData::Boundary, [&](const GCurve& curve) { return liesOnSide(curve, *place); });
+      if (sides.empty() || std::ranges::count(sides, own)) continue;
+      if (other == sides.front()) other = own;  // the sketch was mirrored
+      own = sides.front();
+    }
+    const RunPlan plan = planRun(*this, run, *runCurve);
+    for (int tread = 0; tread <= plan.treads; ++tread) {
+      const GLine place(plan.evaluate({.treads = double(tread), .side = 1}),
+                        plan.evaluate({.treads = double(tread), .side = -1}));
+      for (ElementId riser :
+           tie(StairsCurveData::Riser, [&](const GCurve& curve) { return isRiserAt(curve, place); })) {
+        if (findRunOfRiser(riser)) continue;
+        const auto next = std::ranges::find_if(run.m_orderedRiserIds, [&](ElementId id) {
+          const GCurve* other = findSketchCurve(*this, id);
+          return other && plan.findTread(other->evaluate(0.5, true)) > tread;
+        });
+        run.m_orderedRiserIds.insert(next, riser);
+      }
+    }
+  }
 }
 
 // -- Landings

@@ -10,6 +10,7 @@
 #include "frame/BuiltInParameters.h"
 #include "frame/PostFailure.h"
 #include "frame/Warn.h"
+#include "legacy/stairs/RunPlan.h"
 #include "legacy/stairs/SketchLines.h"
 #include "legacy/stairs/StairsGSteps.h"
 #include "legacy/stairs/Stairs_Legacy.h"
@@ -21,33 +22,6 @@ namespace {
 Stairs_Legacy* findStairsOfLine(const Element* element) {
   const auto* line = as<CurveElem>(element);
   return line && line->getSketch() ? as<Stairs_Legacy>(line->getSketch()->getUser()) : nullptr;
-}
-
-// A run as it is now, and the points beside it.
-struct RunPlan {
-  PlaceBesideRun locate(const XYZ& point, double share, double side) const {
-    return {share, findTread(point) - share * treads, side, findAside(point) - side * width / 2, point};
-  }
-  XYZ evaluate(const PlaceBesideRun& place) const {
-    const double share = place.share + place.treads / treads;
-    return line.evaluate(share, true) + toLeft(share) * (place.side * width / 2 + place.aside);
-  }
-  double findTread(const XYZ& point) const { return line.invertPoint(point) * treads; }
-  double findAside(const XYZ& point) const {
-    const double share = line.invertPoint(point);
-    return vecDot(point - line.evaluate(share, true), toLeft(share));
-  }
-  XYZ toLeft(double share) const { return vecCross(zAxis, line.unitTangent(share, true)); }
-
-  const GCurve& line;
-  int treads;
-  double width;
-};
-
-RunPlan planRun(const Stairs_Legacy& stairs, const RunBoundaryInfo& run, const GCurve& line) {
-  // The list of risers does not tell: the user may have deleted some. A ramp is one long tread.
-  const int treads = stairs.isARamp() ? 1 : truncQuotient(line.approxLength(), run.m_actualTreadLength, 0.5);
-  return {line, std::max(treads, 1), stairs.getTreadWidth()};
 }
 
 class ClearPrevRunCurveStep : public RegenStep {
@@ -203,26 +177,6 @@ class MoveRiserCurveStep : public MoveStairsCurveStep {
   using MoveStairsCurveStep::MoveStairsCurveStep;
 };
 
-// Its boundaries may cut it a hair shorter or longer.
-bool isRiserAt(const GCurve& riser, const GLine& place) {
-  return as<GLine>(&riser) && std::ranges::all_of(std::array{0, 1}, [&](int end) {
-           return vecDist(riser.getEnd(end), place.getEnd(end)) <= drawingTolerance &&
-                  riser.closestPoint(place.getEnd(end), true).distance <= vertexTolerance;
-         });
-}
-
-// The whole side, which may be bent between its ends, or a piece of it.
-bool liesOnSide(const GCurve& curve, const GCurve& side) {
-  if (vecDist(curve.getEnd(0), side.getEnd(0)) <= drawingTolerance &&
-      vecDist(curve.getEnd(1), side.getEnd(1)) <= drawingTolerance)
-    return true;
-  const CurveNearest foot = side.closestPoint(curve.evaluate(0.5, true), true);
-  return !foot.outside && foot.distance <= drawingTolerance &&
-         vecDot(curve.unitTangent(0.5, true), side.unitTangent(foot.param)) > 0 &&
-         std::ranges::all_of(curve.getEnds(),
-                             [&](const XYZ& end) { return side.closestPoint(end, true).distance <= drawingTolerance; });
-}
-
 // A riser that does not lie where its run puts it belongs to the run no more.
 class CheckRiserConstrainedStep : public RegenStep {
   RUNTIME_CLASS(CheckRiserConstrainedStep, RegenStep)
@@ -272,12 +226,6 @@ class RunEndControl : public CurveElemEndControl {
 };
 
 bool wasMoved(const CurveElem* line) { return getStairsCurveData(line) && getStairsCurveData(line)->getPreMoveCurve(); }
-
-const CurveElem* findTiedLine(const Stairs_Legacy& stairs, const RunBoundaryInfo& run, ElementId id) {
-  const auto* line = stairs.getOther<CurveElem>(id);
-  const StairsCurveData* data = getStairsCurveData(line);
-  return data && data->belongsToRun(run.m_runId) ? line : nullptr;
-}
 
 // A riser that the user drew belongs to the run between whose sides it lies.
 bool isRiserOfRun(const Stairs_Legacy& stairs, const RunBoundaryInfo& run, const RunPlan& plan,
@@ -343,7 +291,7 @@ void Stairs_Legacy::noteLinesBeside(const RunBoundaryInfo& run) {
   if (!runCurve || runCurve->isTooShort()) return;
   const RunPlan plan = planRun(*this, run, *runCurve);
   const auto isOn = [&](ElementId side, const XYZ& point) {
-    const CurveElem* line = findTiedLine(*this, run, side);
+    const CurveElem* line = findLineOfRun(*this, side, run.m_runId);
     return line && line->getGeomCurve()->closestPoint(point, true).distance <= drawingTolerance;
   };
   for (const CurveElem* line : getSketchLines()) {
@@ -356,100 +304,6 @@ void Stairs_Legacy::noteLinesBeside(const RunBoundaryInfo& run) {
     const auto [start, end] = line->getGeomCurve()->getEnds();
     const double from = plan.findTread(start) > 0.5, to = plan.findTread(end) > 0.5;
     m_atRest.besideRuns[{run.m_runId, line->getId()}] = {locate(0, from), locate(0.5, (from + to) / 2), locate(1, to)};
-  }
-}
-
-void Stairs_Legacy::bringBackRuns() {
-  for (const CurveElem* runLine : getSketchLines(StairsCurveData::Run)) {
-    const GCurve* curve = runLine->getGeomCurve();
-    if (findRunIdx(runLine->getId()) >= 0 || !curve || curve->isTooShort()) continue;
-    const auto findMiddle = [](const CurveElem* line) { return line->getGeomCurve()->evaluate(0.5, true); };
-    const RunPlan plan{*curve, 1, getTreadWidth()};
-    const std::array places{curve->offset(-getTreadWidth() / 2), curve->offset(getTreadWidth() / 2)};
-    const auto isSide = [&](const CurveElem* line) {  // one that was drawn anew is still loose
-      const StairsCurveData& data = *getStairsCurveData(line);
-      return data.belongsToRun(runLine->getId()) ||
-             (!data.getRunId(0).isValid() && std::ranges::any_of(places, [&](const Owner<GCurve>& place) {
-               return place && liesOnSide(*line->getGeomCurve(), *place);
-             }));
-    };
-    Arr<CurveElem*> sides = getSketchLines(StairsCurveData::Boundary);
-    std::erase_if(sides, std::not_fn(isSide));
-    const auto findOn = [&](int side) {  // 1 for the left, -1 for the right
-      return std::ranges::find_if(sides,
-                                  [&](const CurveElem* line) { return plan.findAside(findMiddle(line)) * side > 0; });
-    };
-    const auto left = findOn(1), right = findOn(-1);
-    if (left == sides.end() || right == sides.end()) continue;
-
-    std::map<double, ElementId> risers;  // by their places
-    for (const CurveElem* riser : getSketchLines(StairsCurveData::Riser))
-      if (!findRunOfRiser(riser->getId()) && std::ranges::all_of(riser->getGeomCurve()->getEnds(), [&](const XYZ& end) {
-            return std::ranges::any_of(sides, [&](const CurveElem* side) {
-              return side->getGeomCurve()->closestPoint(end, false).distance <= drawingTolerance;
-            });
-          }))
-        risers.emplace(plan.findTread(findMiddle(riser)), riser->getId());
-    if (risers.size() < 2) continue;
-    Arr<ElementId> ids;
-    for (const auto& [place, riser] : risers) ids.append(riser);
-    addRun(runLine->getId(), (*left)->getId(), (*right)->getId(), ids, false);
-
-    // The boundaries of a finished sketch are numbered from the top. Those that were drawn anew have no number.
-    const auto added = m_runBdryMap.end() - 1;
-    const auto isAbove = [&](const RunBoundaryInfo& run) {
-      for (const auto side : {&RunBoundaryInfo::m_leftBdryId, &RunBoundaryInfo::m_rightBdryId})
-        if (const Arr<CurveElem*> both = findSketchLines(*this, {run.*side, (*added).*side}); both.count() == 2)
-          if (const int number = getCurveElemRunIndex(*both[0]), own = getCurveElemRunIndex(*both[1]);
-              std::min(number, own) >= 0)
-            return number < own;
-      return run.m_runId > added->m_runId;
-    };
-    const auto next = std::ranges::find_if(m_runBdryMap.begin(), added, isAbove);
-    std::rotate(next, added, m_runBdryMap.end());
-  }
-}
-
-void Stairs_Legacy::tieLinesInPlace() {
-  for (RunBoundaryInfo& run : m_runBdryMap) {
-    const GCurve* runCurve = findSketchCurve(*this, run.m_runId);
-    if (!runCurve || runCurve->isTooShort()) continue;
-    const auto tie = [&](int type, const auto& isInPlace) {
-      Arr<ElementId> tied;
-      for (CurveElem* line : getSketchLines(type)) {
-        if (getStairsCurveData(line)->getRunId(0).isValid() || !isInPlace(*line->getGeomCurve())) continue;
-        preTouchElement();
-        setCurveRunIds(*line, run.m_runId, invalidElementId);
-        tied.append(line->getId());
-      }
-      return tied;
-    };
-    const double half = getTreadWidth() / 2;
-    for (const bool isLeft : {true, false}) {
-      ElementId &own = isLeft ? run.m_leftBdryId : run.m_rightBdryId,
-                &other = isLeft ? run.m_rightBdryId : run.m_leftBdryId;
-      const Owner<GCurve> place = runCurve->offset(isLeft ? -half : half);
-      if (!place || findTiedLine(*this, run, own)) continue;
-      const Arr<ElementId> sides =
-          tie(StairsCurveData::Boundary, [&](const GCurve& curve) { return liesOnSide(curve, *place); });
-      if (sides.empty() || std::ranges::count(sides, own)) continue;
-      if (other == sides.front()) other = own;  // the sketch was mirrored
-      own = sides.front();
-    }
-    const RunPlan plan = planRun(*this, run, *runCurve);
-    for (int tread = 0; tread <= plan.treads; ++tread) {
-      const GLine place(plan.evaluate({.treads = double(tread), .side = 1}),
-                        plan.evaluate({.treads = double(tread), .side = -1}));
-      for (ElementId riser :
-           tie(StairsCurveData::Riser, [&](const GCurve& curve) { return isRiserAt(curve, place); })) {
-        if (findRunOfRiser(riser)) continue;
-        const auto next = std::ranges::find_if(run.m_orderedRiserIds, [&](ElementId id) {
-          const GCurve* other = findSketchCurve(*this, id);
-          return other && plan.findTread(other->evaluate(0.5, true)) > tread;
-        });
-        run.m_orderedRiserIds.insert(next, riser);
-      }
-    }
   }
 }
 

@@ -42,6 +42,12 @@ StairsCurveData* getStairsCurveDataForWrite(CurveElem* line) {
   return const_cast<StairsCurveData*>(getStairsCurveData(line));  // its setters announce what they change
 }
 
+const CurveElem* findLineOfRun(const Element& user, ElementId line, ElementId runLine) {
+  const auto* found = user.getOther<CurveElem>(line);
+  const StairsCurveData* data = getStairsCurveData(found);
+  return data && data->belongsToRun(runLine) ? found : nullptr;
+}
+
 void setCurveElemRunAndSide(CurveElem& line, int runIndex, bool isLeft) {
   setCurveElemRunIndex(line, runIndex);
   if (StairsCurveData* data = getStairsCurveDataForWrite(&line)) data->setBoundarySide(!isLeft);

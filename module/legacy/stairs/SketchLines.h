@@ -17,6 +17,8 @@ const GCurve* findSketchCurve(const Element& user, ElementId line);
 
 const StairsCurveData* getStairsCurveData(const CurveElem* line);  // null for other data
 StairsCurveData* getStairsCurveDataForWrite(CurveElem* line);
+// Null unless the line belongs to that run.
+const CurveElem* findLineOfRun(const Element& user, ElementId line, ElementId runLine);
 
 void setCurveElemRunAndSide(CurveElem& line, int runIndex, bool isLeft);
 void setCurveElemIsRiser(CurveElem& line, bool isRiser);

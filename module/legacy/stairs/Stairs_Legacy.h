@@ -1,4 +1,7 @@
 #pragma once
+#include <array>
+#include <map>
+#include <optional>
 
 #include "TolvaneDB/Element.h"
 #include "TolvaneDB/RegenNotes.h"
@@ -6,6 +9,7 @@
 #include "layout/IntStairInfo.h"
 #include "layout/RunBoundaryInfo.h"
 #include "legacy/stairs/LandingLines.h"
+#include "legacy/stairs/RunPlan.h"
 
 class CurveElem;
 class GArc;
@@ -38,6 +42,14 @@ enum class StairsStringerPosition { Left = 0, Middle = 1, Right = 2 };
 
 // The whole number of a quotient; 0 for a divisor below 1e-9, the nearest int for one out of range.
 int truncQuotient(double dividend, double divisor, double share = 0);
+
+// Where the lines lie when a regeneration has ended. What follows a run that changes is laid out from there.
+struct LinesAtRest {
+  std::optional<double> treadDepth;
+  // Start, middle and end of a line, by its run line and itself.
+  std::map<std::pair<ElementId, ElementId>, std::array<PlaceBesideRun, 3>> besideRuns;
+  LandingLines landings;
+};
 
 // The older stairs: one element with a sketch of boundaries, risers and run lines. Its symbol holds all that is
 // computed from the sketch; the stairs shows it once for each flight. Ramps derive from it. Lengths are in feet.
