@@ -194,6 +194,7 @@ Err Stairs_LegacyMoveHelper::mirror(const Plane& plane, const MovePickPredicate&
   Stairs_Legacy& stairs = getStairs();
   if (!stairs.getSketch()) return ErrCode::ok;
   if (!atoms) {
+    catchUp(stairs);
     // Risers are to run from left to right in the image, too.
     for (CurveElem* line : stairs.getSketchLines(StairsCurveData::Riser)) {
       line->flipCurveWithJoins();

@@ -1,6 +1,8 @@
 // What the user drew into the sketch of an older stairs outlives operations that do not change its shape.
+#include "Tarvek/TrfInfo.h"
 #include "TolvaneDB/CopyElements.h"
 #include "TolvaneDB/MoveElements.h"
+#include "TolvaneDB/MoveHelper.h"
 #include "Velkin/PasteToLevel.h"
 #include "fixtures/OlderStairs.h"
 #include "fixtures/Railings.h"
@@ -347,6 +349,11 @@ TEST(ChangesInOneTransaction, TakeEffectOneAfterTheOther) {
         [=](const Site& site) { site.stairs().setParameterValue(ElementId(parameter), DoubleParameterValue(value)); });
   };
   const Change flip = [](const Site& site) { site.stairs().flipStairsOrientation(); };
+  const Change mirror = [](const Site& site) {
+    Trf trf;
+    trf.setToMirror({}, {0.6, 0.8, 0});
+    EXPECT_EQ(MoveHelper::genericTrfOneElem(site.stairs(), TrfInfo(trf), nullptr), ErrCode::ok);
+  };
   const Change allowHigherRisers = [](const Site& site) { site.type().setMaxRiserHeight(0.7); };
   const Change takeDeeperType = [](const Site& site) {
     const ElementId other = site.stairs().getDocument()->addSymbol(site.type().createIdenticalSymbol());
@@ -363,6 +370,7 @@ TEST(ChangesInOneTransaction, TakeEffectOneAfterTheOther) {
     EXPECT_EQ(site.sketch().finish(), ErrCode::ok);
   };
   const std::pair<Change, Change> cases[] = {{enter(StairsParameter::actualTreadDepth, 1.2), flip},
+                                             {enter(LegacyStairsParameter::width, 2.5), mirror},
                                              {enter(StairsParameter::topLevelOffset, 0.2), allowHigherRisers},
                                              {raiseTop, drawAgain},
                                              {flip, takeDeeperType},
