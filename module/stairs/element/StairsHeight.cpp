@@ -138,7 +138,9 @@ int StairsElement::countRisersSpanned() const {
 }
 
 void StairsElement::setActualNumberOfRisers(int count) {
-  setField(m_actualNumberOfRisers, count, AtomKind::parameter, StairsParameter::actualNumberOfRisers);
+  if (!setField(m_actualNumberOfRisers, count, AtomKind::parameter, StairsParameter::actualNumberOfRisers)) return;
+  // Flights that were built to fill their stairs tell its number themselves from then on.
+  if (m_numberOfRisersAsked > 0 && count == getDesiredNumberOfRisers()) changeField(m_numberOfRisersAsked, 0);
 }
 
 void StairsElement::setActualRiserHeight(double height) {

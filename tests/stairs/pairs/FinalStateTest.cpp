@@ -189,7 +189,8 @@ TEST_F(FinalState, ANumberOfRisersThatIsAskedForOutlivesOtherHeights) {
   for (const auto& [what, change, numRisers, numDesired] : cases) {
     SCOPED_TRACE(what);
     edit([&] { change(true); });
-    for (const double offset : {-0.4, 6., 0.}) edit([&] { stairs->setTopLevelOffset(offset); });
+    // One of them takes as many risers as the flights have.
+    for (const double offset : {-0.4, 6., 1.5, 0.}) edit([&] { stairs->setTopLevelOffset(offset); });
     EXPECT_EQ(stairs->getActualNumberOfRisers(), numRisers);
     EXPECT_EQ(stairs->getDesiredNumberOfRisers(), numDesired);
     edit([&] { stairs->setTopLevelOffset(0.4); });
@@ -239,7 +240,8 @@ TEST_F(FinalState, FlightsThatGotShorterFillAStoreyForWhichTheyDo) {
     }
 }
 
-// A higher storey needs one more, until it is as high as before.
+// A higher storey needs one more, until it is as high as before. A number that was asked for waits for flights that
+// fill the stairs; what is built then counts as if nobody had asked.
 TEST_F(FinalState, AStairsTakesTheNumberOfRisersThatItsRunWasMadeWith) {
   StairsRun& run = addRun({0, 0, 0}, {19, 0, 0});
   const auto raise = [&](int risers) {
@@ -248,6 +250,7 @@ TEST_F(FinalState, AStairsTakesTheNumberOfRisersThatItsRunWasMadeWith) {
     });
   };
   const auto setOffset = [&](double offset) { edit([&] { stairs->setTopLevelOffset(offset); }); };
+  const auto ask = [&](int count) { edit([&] { stairs->setDesiredNumberOfRisers(count); }); };
   const struct {
     const char* what;
     std::function<void()> change;
@@ -256,6 +259,9 @@ TEST_F(FinalState, AStairsTakesTheNumberOfRisersThatItsRunWasMadeWith) {
       {"past its floor", [&] { raise(1), setOffset(0.4), setOffset(0); }, 21, 21},
       {"tried out", [&] { setOffset(0.4), raise(1), raise(-1), setOffset(0); }, 20, 20},
       {"made for the higher storey", [&] { setOffset(0.4), raise(1), setOffset(0); }, 21, 21},
+      {"asked for, then made for a higher storey", [&] { ask(21), setOffset(1), raise(2), setOffset(2), setOffset(0); },
+       22, 22},
+      {"asked for, made and shortened", [&] { ask(22), raise(2), raise(-1), setOffset(0.4), setOffset(0); }, 21, 21},
       {"shorter for a while", [&] { raise(-2), raise(2), edit([&] { type().setMaxRiserHeight(0.6); }); }, 20, 20},
   };
   const std::size_t numEntries = document.undoStack().numEntries();
