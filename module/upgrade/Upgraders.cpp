@@ -55,9 +55,8 @@ std::optional<int> storedInteger(const Element& element, std::int64_t parameter)
 }
 
 void raiseToShortestCurve(Element& type, std::int64_t parameter) {
-  constexpr double shortestCurve = 0.0025602645572916664;  // feet
-  if (storedDouble(type, parameter).value_or(0) >= shortestCurve) return;
-  type.addParamDouble(ElementId(parameter), shortestCurve);
+  if (storedDouble(type, parameter).value_or(0) >= shortCurveTolerance) return;
+  type.addParamDouble(ElementId(parameter), shortCurveTolerance);
   type.markAtomTouched(AtomKind::parameter, parameter);
 }
 

@@ -295,7 +295,6 @@ Err addOldClosedPiece(StringerBuild& build, const GCurve& edge, double start, do
 }
 
 Err addOldClosedSide(StringerBuild& build, bool left) {
-  constexpr double negligible = 0.0025602645572916664;
   const CurveLoop boundary = getBoundaryChain(build.symbol, left);
   const Arr<HeightProfile> profiles = generateCurvesAlongStairs3X(true, &build.stairs, boundary, build.base).profiles;
   bool isFirst = true;
@@ -303,7 +302,7 @@ Err addOldClosedSide(StringerBuild& build, bool left) {
     Owner<GCurve> edge = offsetOutwards(build, *boundary.getCurve(i), left);
     for (int k = 1; edge && k < profiles[i].count(); ++k) {
       const auto [from, to] = std::minmax(profiles[i][k - 1], profiles[i][k]);
-      if (to.first - from.first + almostZero < negligible) continue;
+      if (to.first - from.first + almostZero < shortCurveTolerance) continue;
       edge->boundCurve(from.first, to.first);
       StringerPart part;
       if (!isFirst) part.solid.setGeomGenerator(build.target.getGeomGenerator());

@@ -162,11 +162,10 @@ Err StairsLanding::recognizeRiser(GeomGenerator* pGen) {
 
 // -- Outline of the tread
 
-// An offset that is no rest of a calculation is at least as long as the shortest curve.
+// An offset that is more than a rounding error is at least as long as the shortest curve.
 static double widenOffset(double offset) {
-  constexpr double least = 0.0025602655572916663;
   const double size = std::abs(offset);
-  return size > almostZero && size < least ? std::copysign(shortCurveTolerance, offset) : offset;
+  return size > almostZero ? std::copysign(std::max(size, shortCurveTolerance), offset) : offset;
 }
 
 static void moveCurves(CurveLoop& from, CurveLoop& to) {

@@ -130,7 +130,7 @@ bool StairsAutomaticLandingCell::getUShapeMiddleLineCorresponingBoundaryIndex(in
   // A shorter side does so with the curve that runs against the outer one or, when the runs touch, with a riser.
   const int first = order->startOfSide(innerSide), end = order->startOfSide(outerSide);
   for (int i = first; inner < 0 && i != end; i = (i + 1) % order->numCurves())
-    if (const GLine* line = lineAt(i); line && vecDot(line->getDirVec(), outerLine->getDirVec()) < -0.999999999)
+    if (const GLine* line = lineAt(i); line && vecDot(line->getDirVec(), outerLine->getDirVec()) < almostZero - 1)
       inner = i;
   return true;
 }
