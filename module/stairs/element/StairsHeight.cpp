@@ -61,7 +61,8 @@ void StairsElement::setStairsHeightForAPI(double stairsHeight) {
 
 // -- Risers
 
-// As of the last regeneration, like both heights.
+// By the stored height, not by the levels: when one has moved, the riser height follows at the next regeneration, and
+// until then the stairs has as many risers as before.
 int StairsElement::getDesiredNumberOfRisers() const {
   if (!getStairsType()) return warnAnd("Where is stairs type?", 0);
   if (m_actualRiserHeight <= almostZero) return warnAnd("Riser height is invalid.", 0);

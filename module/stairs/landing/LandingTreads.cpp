@@ -38,12 +38,14 @@ static Arr<JoinedRiser> getJoinedRisers(const StairsLanding& landing) {
 }
 
 namespace {
-// A piece of an edge that risers divide.
+// A piece of a landing's edge: the riser of a run, or a gap beside or between risers.
 struct EdgePiece {
   CurveHist key;                       // names the edge, and its number there
-  ElementId riser;                     // the run whose riser it is
-  ElementId before = {}, behind = {};  // else those whose risers lie beside it on the edge
-  int place = 0;                       // its number if something lay between any two risers, and beside them
+  ElementId riser;                     // the run whose riser it is; invalid for a gap
+  ElementId before = {}, behind = {};  // of a gap: the runs whose risers lie next to it
+  // Gaps have even numbers along the edge and risers odd ones, also where risers touch and a gap is missing. So the
+  // others keep theirs when it closes or opens.
+  int place = 0;
 
   bool isSameAs(const EdgePiece& other) const {
     return std::tie(key.first, riser, before, behind) ==
