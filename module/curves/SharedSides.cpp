@@ -216,7 +216,7 @@ void SharedSides::join(CurveLoop& outline, double nearness) {
   add(outline);
 }
 
-void SharedSides::giveTo(std::vector<XYZ>& row) const {
+void SharedSides::giveTo(std::span<XYZ> row) const {
   CurveLoop whole;
   whole.append(makeOwner<GLine>(atHeight(row.front(), 0), atHeight(row.back(), 0)));
   const Sides sides = copyBeside(whole);

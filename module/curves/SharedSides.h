@@ -1,4 +1,5 @@
 #pragma once
+#include <span>
 #include <vector>
 
 #include "Orbisk/CurveLoop.h"
@@ -22,7 +23,7 @@ class SharedSides {
   void join(CurveLoop& outline, double nearness = vertexTolerance);
   // For corners that are no outline's, in a row across a body: where it runs along a side it keeps in line with that,
   // also beyond its ends.
-  void giveTo(std::vector<XYZ>& row) const;
+  void giveTo(std::span<XYZ> row) const;
 
  private:
   struct Side {

@@ -2,6 +2,7 @@
 
 #include "curves/CurveHistTypes.h"
 #include "curves/CurvePlacement.h"
+#include "curves/SharedSides.h"
 #include "frame/Warn.h"
 #include "stairs/component/AscendraBasicWarning.h"
 #include "stairs/component/TreadLoops.h"
@@ -12,6 +13,7 @@
 #include "stairs/solid/Neighbours.h"
 #include "stairs/solid/SolidDiagnosis.h"
 #include "sweep/tread/TabsAndNotches.h"
+#include "sweep/tread/TreadRecord.h"
 
 namespace {
 
@@ -111,7 +113,8 @@ bool hasNotchAtLanding(const StairsRun& run, const StairsLanding& landing) {
 }
 
 // A recess for each tab of a run, a nib for each notch.
-Err createLandingNotchGeom(const StairsLanding& landing, const SolidBuild& build, Geometry& body, bool& isWhole) {
+Err createLandingNotchGeom(const StairsLanding& landing, const Arr<FillerRecord>& fillers, const SolidBuild& build,
+                           Geometry& body, bool& isWhole) {
   constexpr double recessMargin = 1.0 / 192;
   const StairsType& type = *landing.getStairsType();
   if (std::abs(type.getNotchExtension()) <= almostZero) return ErrCode::ok;
@@ -123,15 +126,16 @@ Err createLandingNotchGeom(const StairsLanding& landing, const SolidBuild& build
     return warnAnd(
         "StairsLanding::getRiserCurves() returns unexpected riser curves number or level landing doesn't "
         "connect expected number of runs.");
+  const SharedSides sides = sidesOf(fillers);
   for (std::size_t i = 0; i < risers.size(); ++i) {
     const auto* run = landing.getOther<StairsRun>(runs[i]);
     if (!run || !hasNotchAtLanding(*run, landing) || !risers[i] || risers[i]->numCurves() != 1) continue;
     GCurve& edge = *risers[i]->first();
     moveCurveToElevation(edge, landing.getBaseElevation() - landing.getTreadThickness() - type.getNotchThickness());
     edge.flip();
-    const TabOrNotch block =
-        isNib ? makeNotchBlock(edge, landing)
-              : withClearance(makeNotchBlock(edge, landing, recessMargin), type, landing.getThickness());
+    TabOrNotch block = makeNotchBlock(edge, landing, isNib ? 0 : recessMargin);
+    if (!isNib) block = withClearance(block, type, landing.getThickness());
+    sides.giveTo(block.ends);  // so that blocks side by side end in one face, too
     if (addTabOrNotchGeom(block, build, isNib, body) != ErrCode::ok) isWhole = false;
   }
   return ErrCode::ok;
@@ -155,7 +159,8 @@ void updateNotchDrivenCurves(StairsRun& run, GeomGenerator& generator) {
   run.getNotchDrvCrvArrForWrite() = std::move(curves);
 }
 
-Err createNotchGeom(StairsRunAndLanding& component, const SolidBuild& build, Geometry& body, bool& isWhole) {
+Err createNotchGeom(StairsRunAndLanding& component, const Arr<FillerRecord>& fillers, const SolidBuild& build,
+                    Geometry& body, bool& isWhole) {
   const StairsType* type = component.getStairsType();
   if (!type) return warnAnd("No stairs type.");
   // Of a run that lies on the floor, the cut plane may leave no body.
@@ -164,7 +169,7 @@ Err createNotchGeom(StairsRunAndLanding& component, const SolidBuild& build, Geo
   auto* run = as<StairsRun>(&component);
   if (!run) {
     if (hasNotches &&
-        (createLandingNotchGeom(static_cast<StairsLanding&>(component), build, body, isWhole) || !isWhole))
+        (createLandingNotchGeom(static_cast<StairsLanding&>(component), fillers, build, body, isWhole) || !isWhole))
       warn("Fail to generate landing tab.");
     return ErrCode::ok;
   }

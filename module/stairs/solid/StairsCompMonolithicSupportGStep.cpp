@@ -78,7 +78,7 @@ Err StairsCompMonolithicSupportGStep::regenMonolithicGeometry(StairsRunAndLandin
   if (const Err err = createCutterGeometry(component, m_kept.records(), build, cutter)) return err;
   if (const Err err = m_keptBody.intersect(*body, std::move(cutter), component)) return err;
   bool isWhole = m_keptBody.bearsAllTreads();
-  const Err ofNotches = createNotchGeom(component, build, *body, isWhole);
+  const Err ofNotches = createNotchGeom(component, m_kept.records(), build, *body, isWhole);
   m_lost.post(component, isWhole && body->numSolids() <= 1);
   setMaterialOfAllFaces(*body, component.getFillerMaterialId());
   hideTangentEdges(*body);

@@ -203,6 +203,22 @@ void drawnWithLanding(DrawnBodies& stairs) {
   stairs.drawnFlight({{0, 1.5, 0}, {9, 1.5, 0}}, {{0, -1.5, 0}, {9, -1.5, 0}}, risers, 0);
 }
 
+// The landing has a recess for each tab, or a nib for each notch. Where their backs were a hair apart, slivers would
+// stand between them.
+TEST_F(DrawnBodies, FlightsWithoutAWellEndAtOneSideOfTheirLanding) {
+  cast(StairsConstructionMethod::Precast, true);
+  const auto countFaces = [&](const Drawing& as) {
+    sizesWhenDrawn(withoutWell, as);
+    return bodyOf(*document.get<StairsLanding>(*stairs->getStairsLandings().begin())).getFaces().size();
+  };
+  for (const double extension : {0.3, -0.3}) {
+    edit([&] { type().setNotchExtension(extension); });
+    const std::size_t exact = countFaces({});
+    for (const double turn : {2., 3.})
+      EXPECT_EQ(countFaces({.turn = turn, .unit = 0.03 * millimetre}), exact) << extension << " " << turn;
+  }
+}
+
 class BodiesOfDrawnStairs : public DrawnBodies, public testing::WithParamInterface<DrawnCase> {};
 
 TEST_P(BodiesOfDrawnStairs, AreThoseOfExactOnes) {
