@@ -303,7 +303,7 @@ class StairsElement : public Element {
   double m_baseLevelOffset = 0, m_topLevelOffset = 0;
   double m_stairsHeight = 9.186;  // follows the levels while there is a top level
   int m_actualNumberOfRisers = 1;
-  // By the user, until the components fill the stairs; 0: as many as the type needs and the components span.
+  // By the user, until flights are built that fill the stairs; 0: as many as the type needs and the components span.
   int m_numberOfRisersAsked = 0;
   double m_heightOfRisers = 0;      // which the riser height was made to divide; 0: older documents do not tell
   int m_triserNumberBaseIndex = 1;  // of the numbers on treads and risers
