@@ -7,8 +7,7 @@
 #include "Tarvek/ADDTable.h"
 #include "Tarvek/Vectors.h"
 
-RUNTIME_CLASS_IMPL(CurveLoop, 1, makeADDEntry("m_curves", &Self::m_curves, Slots::MayBeEmpty),
-                   makeADDEntry("m_isOpen", &Self::m_isOpen))
+RUNTIME_CLASS_IMPL(CurveLoop, 1, makeADDEntry("m_curves", &Self::m_curves), makeADDEntry("m_isOpen", &Self::m_isOpen))
 
 namespace {
 bool meet(const XYZ& p, const XYZ& q) { return vecDist(p, q) < vertexTolerance; }

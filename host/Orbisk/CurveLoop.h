@@ -13,8 +13,8 @@ struct TrimCurvesOptions {
   const GapTagHelper* gapTags = nullptr;
 };
 
-// An ordered chain of curves that it owns, open or closed. An entry may be null. An operation that fails leaves the
-// loop as it was.
+// An ordered chain of curves that it owns, open or closed. An entry may be null, but not in a loop that is stored. An
+// operation that fails leaves the loop as it was.
 class CurveLoop : public AObject {
   RUNTIME_CLASS(CurveLoop, AObject)
  public:

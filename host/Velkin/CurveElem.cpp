@@ -15,7 +15,7 @@
 #include "Velkin/UserElemCurveData.h"
 
 RUNTIME_CLASS_IMPL(EndInfo, 1, makeADDEntry("id", &Self::id), makeADDEntry("end", &Self::end))
-RUNTIME_CLASS_IMPL(CurveDriver, 1, makeADDEntry("m_curve", &Self::m_curve),
+RUNTIME_CLASS_IMPL(CurveDriver, 1, makeADDEntry("m_curve", &Self::m_curve, Slots::Filled),
                    makeADDEntry("m_startJoint", &Self::m_startJoint), makeADDEntry("m_endJoint", &Self::m_endJoint),
                    makeADDEntry("m_restingEnds", &Self::m_restingEnds))
 RUNTIME_CLASS_IMPL(CurveElem, 1, makeADDEntry("m_driver", &Self::m_driver),

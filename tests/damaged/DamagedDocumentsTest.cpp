@@ -84,6 +84,8 @@ TEST(DamagedDocuments, ThoseThatOnceCrashedOrHung) {
   EXPECT_FALSE(opens(annotatedStoreys(), "StairsElement { m_runAndLandings = [@StairsElement] }"));
   EXPECT_TRUE(opens(castStairsOnFloor(), "StairsRun { m_stairsRunInfoArr.0.m_slope = 1.0e300 }"));
   EXPECT_TRUE(opens(castStairsOnFloor(), "StairsRun { m_stairsId = @Level }"));
+  EXPECT_FALSE(opens(annotatedStoreys(), "StairsElement { m_stairsRailingPaths.0.m_curves.1 = none }"));
+  EXPECT_FALSE(opens(olderStairsWithRails(), "CurveElem { m_driver.m_curve = none }"));
   EXPECT_TRUE(opens(castStairsOnFloor(), "StairsLanding { m_stairsRunInfoArr.0.m_runType = 31 }"));
   EXPECT_FALSE(opens(annotatedStoreys(), "HandRailType { m_height = -1.0e300 }"));
   EXPECT_FALSE(opens(annotatedStoreys(), "StairsElement { m_end = -1.0e300 }"));

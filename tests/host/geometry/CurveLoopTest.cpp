@@ -87,15 +87,15 @@ TEST(CurveLoop, ListOperations) {
 TEST(CurveLoop, IsStoredWithItsCurves) {
   CurveLoop loop = rectangle(2, 1);
   loop.append(arc({}, 2, 0, 1));
-  loop.append(nullptr);
   LoadContext context;
   const Owner<AObject> loaded = loadObject(storeObject(loop), context);
   const CurveLoop* result = as<CurveLoop>(loaded.get());
-  ASSERT_TRUE(result && result->numCurves() == 6);
+  ASSERT_TRUE(result && result->numCurves() == 5);
   EXPECT_FALSE(result->isOpen());
   EXPECT_EQ(result->getCurve(2)->getId(), 2u);
   EXPECT_EQ(result->getCurve(4)->getEnd(1), loop.getCurve(4)->getEnd(1));
-  EXPECT_FALSE(result->getCurve(5));
+  loop.append(nullptr);
+  EXPECT_THROW(storeObject(loop), InternalException);
 }
 
 TEST(CurveLoop, OpenStatus) {
