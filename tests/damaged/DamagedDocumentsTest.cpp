@@ -36,11 +36,13 @@ TEST(DamagedDocuments, TheSpecimensHoldEveryClassOfTheModule) {
           << record->getClassName();
 }
 
-// It is drawn, follows its levels, loses its elements, and is stored again. An edit may be refused.
+// It is drawn, gets deeper treads, follows its levels, loses its elements, and is stored again. An edit may be refused.
 void use(ADocument& document) {
   for (const DBView* view : document.all<DBView>()) view->draw();
   Transaction transaction(&document, "use");
   for (const auto& [id, element] : document.elements()) document.addDetermStepsToRegen(element.get());
+  for (StairsElement* stairs : document.all<StairsElement>())
+    stairs->setActualTreadDepth_(stairs->getActualTreadDepth() + 0.1);
   for (Level* level : document.all<Level>()) level->setElevation(level->getElevation() * 1.1 + 0.1);
   transaction.commit();
   const std::string bytes = document.toBytes();
@@ -84,6 +86,7 @@ TEST(DamagedDocuments, ThoseThatOnceCrashedOrHung) {
   EXPECT_FALSE(opens(annotatedStoreys(), "StairsElement { m_runAndLandings = [@StairsElement] }"));
   EXPECT_TRUE(opens(castStairsOnFloor(), "StairsRun { m_stairsRunInfoArr.0.m_slope = 1.0e300 }"));
   EXPECT_TRUE(opens(castStairsOnFloor(), "StairsRun { m_stairsId = @Level }"));
+  EXPECT_TRUE(opens(castStairsOnFloor(), "StairsRun { m_cells.StairsCommonRunCell.m_baseLines = [] }"));
   EXPECT_FALSE(opens(annotatedStoreys(), "StairsElement { m_stairsRailingPaths.0.m_curves.1 = none }"));
   EXPECT_FALSE(opens(olderStairsWithRails(), "CurveElem { m_driver.m_curve = none }"));
   EXPECT_TRUE(opens(castStairsOnFloor(), "StairsLanding { m_stairsRunInfoArr.0.m_runType = 31 }"));

@@ -137,7 +137,8 @@ RUNTIME_CLASS_TEST_ONLY(AdjustRunLengthStep)
 // so their landings stay above each other, and a storey that gets its old height back begins where it did. This many
 // risers lie before that line, or are missing after it.
 int countRisersBeforeSharedOne(const StairsRun& run) {
-  const auto* cell = run.getStairs()->getCell<MultistoryStairsDataCell>();
+  const StairsElement* stairs = run.getStairs();  // none in a damaged document
+  const auto* cell = stairs ? stairs->getCell<MultistoryStairsDataCell>() : nullptr;
   if (!cell || !MultistoryStairsMembership::isAMember(&run)) return 0;
   // A flight alone took them at its foot only when it is a winder.
   return run.isWinderRun() || run.getLogicJoinInfo().findAtEnd(EndTypes::ET_RunEnd) ? cell->getRisersGainedAtFoot() : 0;
@@ -161,6 +162,7 @@ class AdjustRunLocationPathByStairsTreadDepthStep : public RunStep {
   void work(StairsRun& run) override {
     StairsCommonRunCell* cell = run.getCommonRunCellFW();
     if (!cell) return warn("it should be a common run");
+    if (cell->getBasePath().empty()) return warn("error in the location path");
     const std::optional<Trf> trf = m_neighbour.isValid() ? findWayToNeighbour(run, m_neighbour) : Trf();
     if (!trf) return;
     traced(run, [&] {
