@@ -32,7 +32,11 @@ RUNTIME_CLASS_IMPL(Element, 1, makeADDEntry("m_flags", &Self::m_flags),
                    makeADDEntry("m_ownerElemId", &Self::m_ownerElemId),
                    makeADDEntry("m_ownerViewId", &Self::m_ownerViewId),
                    makeADDEntry("m_assocLevelId", &Self::m_assocLevelId), makeADDEntry("m_params", &Self::m_params),
-                   makeADDEntry("m_cells", &Self::m_cells), makeADDEntry("m_geomSteps", &Self::m_geomSteps))
+                   makeADDEntry("m_cells", &Self::m_cells), makeADDEntry("m_geomSteps", &Self::m_geomSteps),
+                   afterLoad(+[](Self& element) {  // what is stored is there to stay
+                     for (const ElementFlag passing : {ElementFlag::Transient, ElementFlag::Moribund})
+                       element.m_flags &= ~(1u << static_cast<int>(passing));
+                   }))
 
 Element::Element() = default;
 Element::Element(const ControlledDocAccess& access) : m_document(access.getDocument()) {}

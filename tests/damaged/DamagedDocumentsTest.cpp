@@ -92,6 +92,7 @@ TEST(DamagedDocuments, ThoseThatOnceCrashedOrHung) {
   EXPECT_TRUE(opens(castStairsOnFloor(), "StairsLanding { m_stairsRunInfoArr.0.m_runType = 31 }"));
   EXPECT_FALSE(opens(annotatedStoreys(), "HandRailType { m_height = -1.0e300 }"));
   EXPECT_FALSE(opens(annotatedStoreys(), "StairsElement { m_end = -1.0e300 }"));
+  EXPECT_TRUE(openAndUse(toBytes(OlderDocument("stairs/repeated").with("StairsType { m_flags = 4 }").stored())));
 }
 
 // DAMAGED_SEED is the first seed and DAMAGED_SEEDS their number. The last line before a crash names its damage.
