@@ -88,6 +88,7 @@ TEST(DamagedDocuments, ThoseThatOnceCrashedOrHung) {
   EXPECT_TRUE(opens(castStairsOnFloor(), "StairsRun { m_stairsId = @Level }"));
   EXPECT_TRUE(opens(castStairsOnFloor(), "StairsRun { m_cells.StairsCommonRunCell.m_baseLines = [] }"));
   EXPECT_FALSE(opens(annotatedStoreys(), "StairsElement { m_stairsRailingPaths.0.m_curves.1 = none }"));
+  EXPECT_TRUE(opens(olderStairsWithRails(), "StairsRailingAttr { param -1008602 = 100000.0 }"));
   EXPECT_FALSE(opens(olderStairsWithRails(), "CurveElem { m_driver.m_curve = none }"));
   EXPECT_TRUE(opens(castStairsOnFloor(), "StairsLanding { m_stairsRunInfoArr.0.m_runType = 31 }"));
   EXPECT_FALSE(opens(annotatedStoreys(), "HandRailType { m_height = -1.0e300 }"));

@@ -8,7 +8,7 @@ static bool hasHeightsThatFit(const RailingCurveLoopData& data) {
 }
 
 RUNTIME_CLASS_IMPL(RailingCurveLoopData, 1, makeADDEntry("m_loop", &Self::m_loop),
-                   makeADDEntry("m_heights", &Self::m_heights), afterLoad(+[](Self& data) {
+                   makeADDEntry("m_heights", &Self::m_heights, Measure::Place), afterLoad(+[](Self& data) {
                      if (!hasHeightsThatFit(data)) throwCorruptData("heights that do not fit their curves");
                    }))
 
