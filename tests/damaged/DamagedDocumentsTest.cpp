@@ -87,6 +87,8 @@ TEST(DamagedDocuments, ThoseThatOnceCrashedOrHung) {
   EXPECT_TRUE(opens(castStairsOnFloor(), "StairsRun { m_stairsRunInfoArr.0.m_slope = 1.0e300 }"));
   EXPECT_TRUE(opens(castStairsOnFloor(), "StairsRun { m_stairsId = @Level }"));
   EXPECT_TRUE(opens(castStairsOnFloor(), "StairsRun { m_cells.StairsCommonRunCell.m_baseLines = [] }"));
+  // The curve of a support's path has the id of a face.
+  EXPECT_TRUE(opens(castStairsOnFloor(), "StairsRun { StairsRunSupportPathGStep.m_geomTable.m_keys.0.0 = 100 }"));
   EXPECT_FALSE(opens(annotatedStoreys(), "StairsElement { m_stairsRailingPaths.0.m_curves.1 = none }"));
   EXPECT_TRUE(opens(olderStairsWithRails(), "StairsRailingAttr { param -1008602 = 100000.0 }"));
   EXPECT_FALSE(opens(olderStairsWithRails(), "CurveElem { m_driver.m_curve = none }"));

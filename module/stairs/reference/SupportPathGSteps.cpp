@@ -165,8 +165,7 @@ void keepSupportsOfLegs(StairsRun& run, const OwnerArr<CurveLoop>& before, const
 // A line that is drawn in several pieces has on each what the user made of the whole, also when it was bent there a
 // little.
 void keepSupportsOfLines(StairsRunAndLanding& part, const OwnerArr<CurveLoop>& before) {
-  const auto findWhole = [&](int tag) {
-    const GCurve& piece = *part.getSupportPathCurveFromTag(tag);
+  const auto findWhole = [&](const GCurve& piece) {
     std::pair nearest(piece.approxLength() / 4, -1);
     for (const Owner<CurveLoop>& path : before)
       for (const Owner<GCurve>& old : path->getCurveArray())
@@ -175,10 +174,10 @@ void keepSupportsOfLines(StairsRunAndLanding& part, const OwnerArr<CurveLoop>& b
                                        static_cast<int>(old->getId())});
     return nearest.second;
   };
-  forEachTag(part.getAllSupportPathCurveLoops(), [&](int tag) {
-    if (!part.getSupportExistenceStatusMap().contains(tag))
-      if (const int whole = findWhole(tag); whole >= 0) part.makeSupportLike(tag, whole);
-  });
+  for (const Owner<CurveLoop>& path : part.getAllSupportPathCurveLoops())
+    for (const Owner<GCurve>& piece : path->getCurveArray())
+      if (const int tag = static_cast<int>(piece->getId()); !part.getSupportExistenceStatusMap().contains(tag))
+        if (const int whole = findWhole(*piece); whole >= 0) part.makeSupportLike(tag, whole);
 }
 
 const char* generateSidePaths(StairsRun& run, GeomGenerator& generator) {
