@@ -66,10 +66,7 @@ Face::Face(Owner<Surface> surface, OwnerArr<CurveLoop> loops) {
 Face::Face(SolidShapePtr solid, int index) : m_solid(std::move(solid)), m_index(index) { setFlag(ofSolidFlag, true); }
 
 void Face::fieldsReplaced() {
-  const auto isMissing = [](const Owner<GCurve>& curve) { return !curve; };
-  for (const Owner<CurveLoop>& loop : m_own.loops)
-    if (!m_own.surface || std::ranges::any_of(loop->getCurveArray(), isMissing))
-      throwCorruptData("a face without its surface or one of its curves");
+  if (!m_own.surface && !m_own.loops.empty()) throwCorruptData("a face without its surface");
 }
 
 Owner<Face> Face::copy() const {

@@ -23,12 +23,7 @@ RUNTIME_CLASS_IMPL(StairsLanding, 4, makeADDEntry("m_baseElevation", &Self::m_ba
                    makeADDEntry("m_oSplitBdryCurve", &Self::m_oSplitBdryCurve),
                    makeADDEntry("m_landingRisersMap", &Self::m_landingRisersMap),
                    makeADDEntry("m_oUndersideSupportPathCurve", &Self::m_oUndersideSupportPathCurve),
-                   makeADDEntry("m_sideFaceArr", &Self::m_sideFaceArr), afterLoad(+[](Self& landing) {
-                     for (const CurveLoop* edges : {landing.m_oBoundary.get(), landing.m_oSplitBdryCurve.get()})
-                       if (edges &&
-                           std::ranges::count(edges->getCurveArray(), nullptr, [](auto& edge) { return edge.get(); }))
-                         throwCorruptData("a landing that lacks one of its edges");
-                   }))
+                   makeADDEntry("m_sideFaceArr", &Self::m_sideFaceArr))
 
 StairsLanding::StairsLanding() = default;
 
