@@ -34,8 +34,8 @@ RUNTIME_CLASS_IMPL(Element, 1, makeADDEntry("m_flags", &Self::m_flags),
                    makeADDEntry("m_assocLevelId", &Self::m_assocLevelId), makeADDEntry("m_params", &Self::m_params),
                    makeADDEntry("m_cells", &Self::m_cells), makeADDEntry("m_geomSteps", &Self::m_geomSteps),
                    afterLoad(+[](Self& element) {  // what is stored is there to stay
-                     for (const ElementFlag passing : {ElementFlag::Transient, ElementFlag::Moribund})
-                       element.m_flags &= ~(1u << static_cast<int>(passing));
+                     element.setFlag(ElementFlag::Transient, false);
+                     element.setFlag(ElementFlag::Moribund, false);
                    }))
 
 Element::Element() = default;
