@@ -367,6 +367,22 @@ TEST(RailsOverLandings, OutlinesCloseWhereAFilletIsHardlyLargerThanTheProfile) {
   for (const BaseRailing* railing : house.railings()) expectUnbroken(*railing, RailSection::Round);
 }
 
+// The mitre there may use up the short level piece before it, or close a small step.
+TEST(RailsOverLandings, OutlinesGoRoundTheCornerHoweverFarTheRailingIsMoved) {
+  HouseWithRailings house({.turns = {FlightPlan::BackOnTheRight}, .height = 4});
+  house.edit([&] { useTopRail(house.document, RailSection::Round); });
+  for (const double inwards : {0., 0.05, 0.1, 0.2, 0.3, -0.05, -0.1}) {
+    SCOPED_TRACE(inwards);
+    for (BaseRailing* railing : house.railings()) {
+      house.edit([&] {
+        railing->setParameterValue(ElementId(RailingParameter::placementOffset), DoubleParameterValue(inwards));
+      });
+      expectUnbroken(*railing, RailSection::Round);
+      EXPECT_EQ(symbolOf(topRailOf(*railing)).getGRepLoops().count(), 2);
+    }
+  }
+}
+
 TEST(RailsOverLandings, AFilletTooTightForTheProfileIsLeftOutWithAWarning) {
   HouseWithRailings house({.turns = {FlightPlan::Left}, .height = 4});
   const auto volumes = [&](double radius) {

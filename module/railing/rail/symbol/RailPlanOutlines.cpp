@@ -13,6 +13,7 @@
 #include "railing/rail/RailPathQueries.h"
 #include "railing/rail/symbol/ContinuousRailGSteps.h"
 #include "railing/rail/symbol/ContinuousRailSymbol.h"
+#include "railing/railpath/RailJoint.h"
 #include "railing/railpath/RailOutlines.h"
 #include "railing/railpath/RailPathLoops.h"
 #include "railing/symbol/BaseRailingSym.h"
@@ -25,10 +26,29 @@ struct OutlinePair {
   Owner<RailingCurveLoopData> inner, outer;  // both or none
 };
 
+// The path may lack a short curve at a bend, or reach it at two heights, where the mitres close the solid. In plan its
+// neighbours meet there, too.
+bool meetAtMitre(GCurve& before, GCurve& after, const ProfileBounds& profile) {
+  const RailJoint joint(before, after);
+  const std::array corners{joint.findMitredCorner(profile, 0), joint.findMitredCorner(profile, 1)};
+  if (!corners[0] || !corners[1] || std::abs(joint.gap().z) >= profile.size()) return false;
+  const double end = before.closestPoint(*corners[0], true).param, start = after.closestPoint(*corners[1], true).param;
+  if (end <= before.getEndParam(0) || start >= after.getEndParam(1)) return false;
+  before.setEndParam(1, end);
+  after.setEndParam(0, start);
+  return true;
+}
+
 OwnerArr<CurveLoop> getRailPathCurves(const ContinuousRail& rail, GeomGenerator& generator) {
   OwnerArr<CurveLoop> loops;
   if (getCurveLoopsFromCurves(rail.getPath(), loops) || loops.empty()) return {};
   addFilletsOfRail(rail, *rail.getType(), loops, &generator);
+  const ProfileBounds profile = ProfileBounds::of(rail.getProfileLoop().get());
+  for (int i = loops.count() - 1; i > 0; --i)
+    if (meetAtMitre(*loops[i - 1]->last(), *loops[i]->first(), profile)) {
+      mergeCurveLoopsInPlace(*loops[i], *loops[i - 1], false);
+      loops.removeAt(i);
+    }
   return rail.splitRailPathsForPlanView(loops);
 }
 
