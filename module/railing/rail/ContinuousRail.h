@@ -54,6 +54,7 @@ class ContinuousRail : public Element {
   void setSystemGenerated(bool generated);
   bool isBeingSketched() const;  // by the edit mode for elements of several sketches
   void reset();                  // forgets them all, and the overrides of joins and supports
+  PartSettings getSettings() const;
 
   // -- Path (RailPathAndProfile.cpp). The id of each curve is its tag in the 3D path.
   const RailPathProviderBase* getPathProvider() const { return m_oPathProvider.get(); }
@@ -63,8 +64,6 @@ class ContinuousRail : public Element {
   OwnerArr<CurveLoop> getRailTopLine() const;  // without the extensions
   double getLength() const { return m_length; }
   void setLength(double length) { changeField(m_length, length); }
-  PartSettings getSettings() const;
-  PartSettings getSupportSettings(int position) const;
   const RailPathIdxesMap& getRailPathIdxesMap() const { return m_railPathIdxesMap; }
   RailPathIdxesMap& getRailPathIdxesMapFW();
   int reserveOrGetRailPathIdx(int pathType, ContinuousRailPathHis::Identifier first,
@@ -114,6 +113,7 @@ class ContinuousRail : public Element {
   int getSubelementKey(int position) const { return position; }
   int getSupportIndexAtSubelementKey(int key) const { return key; }
   FamilyInstance* getSupportAtSubelementKey(int key) const;
+  PartSettings getSupportSettings(int position) const;
   Err copySupportAtSubelementKey(int key);  // the copy is hidden until the layout places it
   void removeSupportAtSubelementKey(int key);
   void clearRailSupportPositiondata();
