@@ -5,24 +5,6 @@
 
 namespace {
 
-bool coverEachOtherInPlan(const GCurve& a, const GCurve& b) {
-  const auto areTogether = [](const XYZ& p, const XYZ& q) { return vecLength2d(q - p) < shortCurveTolerance; };
-  const bool runAlike = areTogether(a.getEnd(0), b.getEnd(0));
-  return areTogether(a.getEnd(0), b.getEnd(runAlike ? 0 : 1)) && areTogether(a.getEnd(1), b.getEnd(runAlike ? 1 : 0)) &&
-         areTogether(a.evaluate(0.5, true), b.evaluate(0.5, true));
-}
-
-// Those along which no other curve runs from end to end. Each curve takes one: those of two flights may be alike.
-Arr<const GCurve*> findFreeSides(const Arr<const GCurve*>& sketch, const GCurve* curve, Arr<const GCurve*> sides) {
-  for (const GCurve* other : sketch)
-    if (other != curve)
-      if (const auto taken =
-              std::ranges::find_if(sides, [&](const GCurve* side) { return coverEachOtherInPlan(*other, *side); });
-          taken != sides.end())
-        sides.erase(taken);
-  return sides;
-}
-
 // Centres may differ a little: a round flight moves or turns under a railing that stays.
 Owner<GCurve> putOnCircle(const GArc& arc, const GArc& side, double reach) {
   constexpr double leastCosine = 0.98;  // between the ways of two that run along each other
@@ -53,7 +35,7 @@ OwnerArr<GCurve> prolongAlongSides(const Arr<const GCurve*>& sketch, const Arr<c
     Owner<GCurve> copy = curve->copy();
     const std::array isFree{curve == sketch.front(), curve == sketch.back()};
     std::array<std::optional<double>, 2> rests;  // of the shortest side beyond each end
-    for (const GCurve* each : findFreeSides(sketch, curve, sides)) {
+    for (const GCurve* each : sides) {
       Owner<GCurve> side = each->copy();
       side->move({0, 0, curve->getEnd(0).z - side->getEnd(0).z});
       const std::vector<CurveOverlap> shared = findDrawnOverlaps(*curve, *side, shortCurveTolerance);

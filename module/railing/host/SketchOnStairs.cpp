@@ -137,11 +137,6 @@ bool SketchOnStairs::touch(const Arr<const GCurve*>& curves, const Stretch& from
                         curves[to.curve]->evaluate(to.line.front().param));
 }
 
-// The steps at the corner of their flight lie between them.
-bool SketchOnStairs::runBesideCorner(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) {
-  return from.aside > 0 && to.aside > 0 && from.component == to.component && touch(curves, from, to);
-}
-
 // It goes on at the height to which the walk has come, or over winders that are too narrow there for a stay. Where the
 // sketch cuts the corner of a well, it leaves the one flight on the way and goes on beyond the landing there.
 bool SketchOnStairs::leadsTo(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) const {
@@ -156,8 +151,7 @@ bool SketchOnStairs::leadsTo(const Arr<const GCurve*>& curves, const Stretch& fr
   if (from.component != to.component)
     return (!touches || from.aside > 0 || to.aside > 0) && !from.goesOn[1] && !to.goesOn[0] &&
            doublesAlmostEqual(to.getLevelBeyond(0), from.getLevelBeyond(1));
-  return touches && (runBesideCorner(curves, from, to) ||
-                     to.component->treads.connects(next, start, from.treads[1], start, to.treads[0]));
+  return touches && to.component->treads.connects(next, start, from.treads[1], start, to.treads[0]);
 }
 
 // In the order of the sketch.
@@ -192,9 +186,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findAllStretches(const Arr<
       add(*prolongAlongSides(moved, pointersTo(sides))[i], aside);
     }
   }
-  // The lower one comes first, whatever was drawn first: along a riser lie two.
-  std::ranges::stable_sort(
-      stretches, {}, [](const Stretch& s) { return std::tuple(s.curve, s.line.front().param, s.line.front().height); });
+  std::ranges::stable_sort(stretches, {}, [](const Stretch& s) { return std::pair(s.curve, s.line.front().param); });
   for (Stretch& from : stretches)
     for (Stretch& to : stretches)
       if (from.component == to.component && from.curve + 1 == to.curve &&
@@ -291,11 +283,6 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
   std::vector<Stretch> way;
   for (; best >= 0; best = walks[best].before) way.push_back(std::move(stretches[walks[best].last]));
   std::ranges::reverse(way);
-  for (std::size_t i = 1; i < way.size(); ++i)
-    if (runBesideCorner(curves, way[i - 1], way[i])) {
-      double &end = way[i - 1].line.back().height, &start = way[i].line.front().height;
-      end = start = std::midpoint(end, start);
-    }
   return way;
 }
 

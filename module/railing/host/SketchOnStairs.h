@@ -89,7 +89,6 @@ class SketchOnStairs {
   bool areLevel(const Interval& heights) const { return heights.length() < m_riserHeight + drawingTolerance; }
   bool isOneStep(double a, double b) const { return std::abs(a - b) < (1 + nosingSlack) * m_riserHeight; }
   static bool touch(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to);
-  static bool runBesideCorner(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to);
   bool leadsTo(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) const;
   std::vector<Stretch> findAllStretches(const Arr<const GCurve*>& curves, const Stand& stand);
   Level findLevelBeside(const Arr<const GCurve*>& curves, const Stand& stand) const;
