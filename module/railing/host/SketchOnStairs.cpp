@@ -15,12 +15,13 @@
 #include "stairs/run/StairsRun.h"
 
 // A railing has the heights of the run or landing under its sketch, and goes on from there to what begins at the height
-// to which it has come; beside the stairs it is level. A curve that was drawn on a flight also climbs beside that,
-// within a foot. Where flights lie above or beside each other several such walks fit. Then the one counts that passes
-// the heights at which the railing was drawn, or else its host; of those the one with most of the sketch on it or close
-// beside, without coming back down a flight that it climbed; and of equal ones that nearest to these heights, or the
-// lowest. Of one that is drawn anew the heights are found on the storey on which it was, without looking beside
-// flights.
+// to which it has come; beside the stairs it is level. A curve that was drawn on a run or landing also stays at that
+// within a foot beside it. Several such walks may fit. For a new railing of the whole stairs the one counts that goes
+// round most corners of the sketch, and then the lowest flight. Any other one takes the walk nearest to the heights at
+// which it was drawn, or else to its host, but what stands on a floor stays there while other storeys pass over it. Of
+// equal walks that counts with most of the sketch on it or close beside, without coming back down a flight that it
+// climbed, and then the lowest. When a sketch changes, its heights are found on the storey on which it was, without
+// looking beside flights.
 
 namespace {
 
@@ -168,13 +169,14 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findAllStretches(const Arr<
       for (ElementId id : m_stairs.getStairsRunsAndLandings())
         if (const Component* component = getComponent(id))
           for (Stretch& stretch : findStretches(*component, *curves[i], whole, i)) {
-            if (aside > 0 && !intersectTwoIntervals(stretch.getRange(), drawn, drawingTolerance)) continue;
+            const double middle = std::midpoint(stretch.getHeight(0), stretch.getHeight(1));
+            if (aside > 0 && !intersectTwoIntervals({middle, middle}, drawn, -drawingTolerance)) continue;
             stretch.aside = aside;
             stretches.push_back(std::move(stretch));
           }
     };
     add(*wholes[i], 0);
-    if (stand.heightsAre != Stand::OfRailing || areLevel(drawn)) continue;
+    if (stand.heightsAre != Stand::OfRailing) continue;
     const Owner<GCurve> inPlan = projectCurveOnToPlane(*curves[i], Plane());
     for (const Owner<GCurve>& side : sides) {
       const bool isAside = inPlan && !lieOnOneDrawnCarrier(*inPlan, *side);
@@ -278,7 +280,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findWalk(const Arr<const GC
     if (!walks[i].goesOn && walks[i].length >= least && (best < 0 || isBetter(walks[i], walks[best]))) best = i;
   // Other storeys pass over it while it stands on a floor, or near the end of a flight at its heights.
   if (best >= 0 && stand.heightsAre == Stand::OfRailing && findDistance(stand, walks[best].heights) > storeyApart &&
-      (areLevel(*stand.heights) || findLevelBeside(curves, stand).distance < besideFlight))
+      (areOnFloor(*stand.heights) || findLevelBeside(curves, stand).distance < besideFlight))
     best = -1;
   std::vector<Stretch> way;
   for (; best >= 0; best = walks[best].before) way.push_back(std::move(stretches[walks[best].last]));
@@ -323,6 +325,11 @@ double SketchOnStairs::findDistance(const Stand& stand, const Interval& heights)
   return std::max({0., heights.start - highest + inside, lowest + inside - heights.end});
 }
 
+bool SketchOnStairs::areOnFloor(const Interval& heights) const {
+  return heights.end < m_stairs.getStairsBottomElevation() + m_riserHeight / 2 ||
+         heights.start > m_stairs.getStairsTopElevation() - m_riserHeight / 2;
+}
+
 // Of the floors and landings at the ends of flights the one at its heights, or nearest to them; of two, the one whose
 // flight ends nearer to its sketch.
 SketchOnStairs::Level SketchOnStairs::findLevelBeside(const Arr<const GCurve*>& curves, const Stand& stand) const {
@@ -342,8 +349,8 @@ SketchOnStairs::Level SketchOnStairs::findLevelBeside(const Arr<const GCurve*>& 
   }
   if (levels.empty()) return {m_stairs.getStairsBottomElevation()};
   const auto fromStand = [&](const Level& level) { return findDistance(stand, {level.height, level.height}); };
-  const double least = std::ranges::min(levels | std::views::transform(fromStand));
-  std::erase_if(levels, [&](const Level& level) { return fromStand(level) > least + std::max(m_riserHeight, 0.); });
+  const double reach = std::ranges::min(levels | std::views::transform(fromStand)) + drawingTolerance;
+  std::erase_if(levels, [&](const Level& level) { return fromStand(level) > reach + std::max(m_riserHeight, 0.); });
   const auto isNearer = [](const Level& a, const Level& b) { return a.distance < b.distance - drawingTolerance; };
   return std::ranges::min(levels, isNearer);
 }
@@ -395,8 +402,8 @@ SketchOnStairs::Stand SketchOnStairs::Stand::of(const BaseRailing& railing) {
   const std::vector<Interval> known = railing.getHeightsOnStairs();
   const Interval all = std::accumulate(known.begin(), known.end(), nowhere, span);
   const auto* run = as<StairsRun>(railing.getHost());
-  if (known.empty() || (run && (run->getMinHeight() > all.end || run->getTopElevation() < all.start)))
-    return of(*railing.getHost());
+  const double lift = run ? std::max(run->getMinHeight() - all.end, all.start - run->getTopElevation()) : 0;
+  if (known.empty() || lift > storeyApart) return of(*railing.getHost());
   return {all, OfRailing, known};
 }
 

@@ -86,7 +86,7 @@ class SketchOnStairs {
   std::vector<Stretch> findStretches(const Component& component, const GCurve& curve, const GCurve& whole,
                                      std::size_t index) const;
   double findDistance(const Stand& stand, const Interval& heights) const;
-  bool areLevel(const Interval& heights) const { return heights.length() < m_riserHeight + drawingTolerance; }
+  bool areOnFloor(const Interval& heights) const;  // that of the ground or the upper one
   bool isOneStep(double a, double b) const { return std::abs(a - b) < (1 + nosingSlack) * m_riserHeight; }
   static bool touch(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to);
   bool leadsTo(const Arr<const GCurve*>& curves, const Stretch& from, const Stretch& to) const;

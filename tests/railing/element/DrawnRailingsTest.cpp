@@ -4,20 +4,18 @@
 
 namespace {
 
-class DrawnRailings : public RailingPieces {};
+class DrawnRailings : public RailingPieces {
+ protected:
+  void move(ElementId railing, const XYZ& by) {
+    change([&] { EXPECT_EQ(transformElements(document, {railing}, Trf{.origin = by}), ErrCode::ok); });
+  }
+};
 
 class DrawnRailingsOnPlans : public DrawnRailings, public testing::WithParamInterface<Plan> {};
 
 // By little and by much, while a flight gets narrower and wide again.
 TEST_P(DrawnRailingsOnPlans, ComeBackToTheirFlightsFromDetours) {
   build(GetParam());
-  const auto move = [&](ElementId id, const XYZ& by) {
-    change([&] {
-      Trf trf;
-      trf.setToTranslation(by);
-      EXPECT_EQ(transformElements(document, {id}, trf), ErrCode::ok);
-    });
-  };
   for (const BaseRailing* railing : document.all<BaseRailing>()) move(railing->getId(), {1e-4, 0, 0});
   for (const ElementId run : stairs->getStairsRuns())
     for (const ElementId host : {run, stairs->getId()}) {
@@ -180,6 +178,42 @@ TEST_F(DrawnRailings, StayOnTheirStoreyWhenACornerIsDragged) {
     change([&] { document.get<BaseRailing>(id)->setPath(path); });
     for (const double height : findHeights(railOf(id))) EXPECT_NEAR(height, 15.5, 1e-6);
   }
+}
+
+TEST_F(DrawnRailings, StayBesideTheirLandingAboveALargerOne) {
+  dropSupports();
+  addFlights({{{0, 0, 0}, {5, 0, 0}}, {{5, 6, 3}, {0, 6, 3}}, {{0, 0, 6}, {3, 0, 6}}, {{3, 6, 8}, {0, 6, 8}}});
+  scope->commit();
+  const ElementId id = draw(polyline({{6, 7, 0}, {6, -1, 0}}), document.all<StairsLanding>()[2]->getId());
+  move(id, {0.5, 0, 0});
+  expectHeights(railOf(id), {11, 11});
+}
+
+TEST_F(DrawnRailings, LieOnTheLandingUnderThem) {
+  dropSupports();
+  addFlights({{{0, 0, 0}, {2, 0, 0}}, {{3.5, 1.5, 1.5}, {3.5, 11.5, 1.5}}, {{2, 13, 7}, {-3, 13, 7}}});
+  scope->commit();
+  const ElementId id = draw(polyline({{4.9, -1.4, 0}, {4.9, 1.4, 0}}));
+  const XYZ toNextLanding{0, 13, 0};
+  crs::Map<ElementId, ElementId> copies;
+  change([&] { EXPECT_EQ(pasteElements(&document, {id}, Trf{.origin = toNextLanding}, copies), ErrCode::ok); });
+  expectHeights(railOf(copies[id]), {10, 10});
+  move(id, toNextLanding);
+  expectHeights(railOf(id), {10, 10});
+  document.undo();
+  lengthenFirstFlight(7);
+  expectHeights(railOf(id), {8, 8});
+}
+
+// Above a flight that came to lie there, and with other risers.
+TEST_F(DrawnRailings, StayOnTheUpperFloor) {
+  build(Plan::BackAgain);
+  const ElementId id = draw(polyline({{-0.5, 5.5, 0}, {-0.5, -1.5, 0}}), stairs->getStairsRuns()[1]);
+  lengthenFirstFlight(3);
+  expectHeights(railOf(id), {13, 13});
+  change([&] { stairs->setDesiredNumberOfRisers(22); });
+  const double top = document.get<StairsRun>(stairs->getStairsRuns()[1])->getTopElevation();
+  expectHeights(railOf(id), {top + 3, top + 3});
 }
 
 class NudgedRailings : public RailingPieces, public testing::WithParamInterface<std::pair<Plan, double>> {};

@@ -131,6 +131,16 @@ class RailingPieces : public ShapedRunsTest {
     EXPECT_EQ(again.commit(), ErrCode::ok);
   }
 
+  // The first one, which climbs along +X, gets steps before it.
+  void lengthenFirstFlight(int numSteps) {
+    StairsRun& run = *document.get<StairsRun>(stairs->getStairsRuns()[0]);
+    const GLine line = lineOf(run), longer(line.getEnd(0) - XYZ(numSteps, 0, 0), line.getEnd(1));
+    StairsEditScope again(&document, "again");
+    again.start(stairs->getId());
+    change([&] { EXPECT_TRUE(StairsRun::setLocationPathForStraightRun(&run, &longer)); });
+    EXPECT_EQ(again.commit(), ErrCode::ok);
+  }
+
   void addFlights(const std::vector<std::pair<XYZ, XYZ>>& flights) {
     ElementId last;
     for (const auto& [from, to] : flights) {

@@ -418,11 +418,12 @@ TEST_F(StairsHostTest, ALineThatComesToLieBesideAFlightTakesItsLowerEnd) {
   const StairsRun& run = addRun({0, 0, 0}, {5, 0, 0});
   scope->commit();
   const GLine line({0, 4, 0}, {5, 4, 0});
-  const double middle = run.getTopElevation() / 2;
-  for (const double hair : {-1e-9, 1e-9}) {
-    const SketchOnStairs::Stand stand{Interval{middle + hair, middle + hair}, SketchOnStairs::Stand::OfRailing};
-    EXPECT_EQ(SketchOnStairs(*stairs).place({&line}, stand)[0].heights.front().height, 0) << hair;
-  }
+  const double top = run.getTopElevation(), riser = stairs->getActualRiserHeight();
+  for (const double hair : {-1e-9, 1e-9})
+    for (const Interval& heights : {Interval{top / 2 + hair, top / 2 + hair}, Interval{riser + hair, top}}) {
+      const SketchOnStairs::Stand stand{heights, SketchOnStairs::Stand::OfRailing};
+      EXPECT_EQ(SketchOnStairs(*stairs).place({&line}, stand)[0].heights.front().height, 0) << hair;
+    }
 }
 
 // The wider flight above still passes over it.
