@@ -216,6 +216,36 @@ TEST_F(DrawnRailings, StayOnTheUpperFloor) {
   expectHeights(railOf(id), {top + 3, top + 3});
 }
 
+// The flight above begins at the height at which theirs ends, and then lies under them or nearer to them.
+TEST_F(DrawnRailings, StayOnTheirFlightWhenTheyAreMovedTowardsTheNextOne) {
+  build(Plan::Stacked);
+  const ElementId id = draw(polyline({{0, 1.4, 0}, {5, 1.4, 0}}), stairs->getStairsRuns()[0]);
+  move(id, {0.3, 0.2, 0});
+  const OwnerArr<GCurve> rail = railOf(id);
+  EXPECT_NEAR(rail.front()->getEnd(0).z, 3.65, 0.01);
+  EXPECT_NEAR(rail.back()->getEnd(1).z, 6, 0.01);
+}
+
+// Their former flight is still within reach.
+TEST_F(DrawnRailings, ClimbTheNearerFlightWhenTheyAreDrawnAnewBetweenTwo) {
+  build(Plan::NarrowWell);
+  const ElementId id = draw(polyline({{0, 1.4, 0}, {9, 1.4, 0}}));
+  const CurveLoop besideUpper = polyline({{0, 2, 0}, {9, 2, 0}});
+  change([&] { document.get<BaseRailing>(id)->setPath(&besideUpper); });
+  const OwnerArr<GCurve> rail = railOf(id);
+  EXPECT_NEAR(rail.front()->getEnd(0).z, 8.5, 0.01);
+  EXPECT_NEAR(rail.back()->getEnd(1).z, 13, 0.01);
+}
+
+// The line begins a hand's breadth above the lower landing.
+TEST_F(DrawnRailings, NewOnesLieOnALongFlightWhereTheyOnlyTouchWhatIsUnderIt) {
+  dropSupports();
+  addFlights({{{0, 0, 0}, {5, 0, 0}}, {{5, 4, 3}, {0, 4, 3}}, {{0, 0, 6}, {13, 0, 6}}});
+  scope->commit();
+  const OwnerArr<GCurve> rail = railOf(draw(polyline({{7.7, 1.4, 0}, {13, 1.4, 0}})));
+  EXPECT_GT(rail.front()->getEnd(0).z, 12);
+}
+
 class NudgedRailings : public RailingPieces, public testing::WithParamInterface<std::pair<Plan, double>> {};
 
 // Then a landing or the next turn lies above the whole line, which is drawn at the foot of the lowest flight.
