@@ -139,9 +139,9 @@ void BaseRailing::setHostId_(ElementId hostId) {
       if (!pathFromVersion9.empty()) renumberRailPathsForVersion(*this, *pathFromVersion9.front());
       if (was9X && getBaseRailingSym()) getBaseRailingSym()->dropRailingSweepPath();
     }
+    if (!keepsPlace) setHeightsOnStairs({});
+    if (!keepsPlace && !usesRegenStepBasedTransformations()) setCoordinateSystem(Trf());
   }
-  if (!keepsPlace) setHeightsOnStairs({});
-  if (!keepsPlace && !usesRegenStepBasedTransformations()) setCoordinateSystem(Trf());
   setStairsSubelementKeys({});
 }
 

@@ -246,6 +246,18 @@ TEST_F(DrawnRailings, NewOnesLieOnALongFlightWhereTheyOnlyTouchWhatIsUnderIt) {
   EXPECT_GT(rail.front()->getEnd(0).z, 12);
 }
 
+// Nothing else lies under them. A host that is given again is no change.
+TEST_F(DrawnRailings, StayOnTheirStoreyWhenTheirFlightGoes) {
+  build(Plan::BackAgain);
+  const ElementId upper = stairs->getStairsRuns()[1], id = draw(polyline({{9, 4, 0}, {0, 4, 0}}), upper);
+  change([&] { document.get<BaseRailing>(id)->setHostId(upper); });
+  StairsEditScope again(&document, "again");
+  again.start(stairs->getId());
+  change([&] { document.deleteElementAndChildren(upper); });
+  EXPECT_EQ(again.commit(), ErrCode::ok);
+  expectHeights(railOf(id), {8, 8});
+}
+
 class NudgedRailings : public RailingPieces, public testing::WithParamInterface<std::pair<Plan, double>> {};
 
 // Then a landing or the next turn lies above the whole line, which is drawn at the foot of the lowest flight.
