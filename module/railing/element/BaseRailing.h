@@ -48,7 +48,7 @@ struct FirstLastCurves {
 class HeightsOnStairsCell : public Cell {
   RUNTIME_CLASS(HeightsOnStairsCell, Cell)
  public:
-  Arr<double> m_ends;  // the lowest and the highest of each curve, from 0 at the bottom of the stairs to 1 at its top
+  Arr<double> m_ends;  // the lowest and the highest of each curve, in risers above the bottom of the stairs
 };
 
 // The stairs path at which a railing is registered. Both lists run against the railing's path. Older stairs answer

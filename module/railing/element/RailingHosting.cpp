@@ -59,10 +59,10 @@ std::vector<Interval> BaseRailing::getHeightsOnStairs() const {
   const StairsElement* stairs = getHostingStairsElement();
   const auto* cell = getCell<HeightsOnStairsCell>();
   if (!stairs || !cell) return {};
-  const double bottom = stairs->getStairsBottomElevation(), top = stairs->getStairsTopElevation();
+  const double bottom = stairs->getStairsBottomElevation(), riser = stairs->getActualRiserHeight();
   std::vector<Interval> heights;
   for (int i = 1; i < cell->m_ends.count(); i += 2)
-    heights.push_back({std::lerp(bottom, top, cell->m_ends[i - 1]), std::lerp(bottom, top, cell->m_ends[i])});
+    heights.push_back({bottom + cell->m_ends[i - 1] * riser, bottom + cell->m_ends[i] * riser});
   return heights;
 }
 
@@ -70,10 +70,10 @@ void BaseRailing::setHeightsOnStairs(const std::vector<Interval>& heights) {
   if (getCell<HeightsOnStairsCell>()) removeCell(HeightsOnStairsCell::s_GetARunTimeClass());
   if (heights.empty()) return;
   const StairsElement& stairs = *getHostingStairsElement();
-  const double bottom = stairs.getStairsBottomElevation(), height = stairs.getStairsTopElevation() - bottom;
+  const double bottom = stairs.getStairsBottomElevation(), riser = stairs.getActualRiserHeight();
   auto cell = makeOwner<HeightsOnStairsCell>();
   for (const auto& [lowest, highest] : heights)
-    for (const double end : {lowest, highest}) cell->m_ends.append((end - bottom) / height);
+    for (const double height : {lowest, highest}) cell->m_ends.append((height - bottom) / riser);
   addCell(std::move(cell));
 }
 

@@ -326,8 +326,11 @@ double SketchOnStairs::findDistance(const Stand& stand, const Interval& heights)
 }
 
 bool SketchOnStairs::areOnFloor(const Interval& heights) const {
-  return heights.end < m_stairs.getStairsBottomElevation() + m_riserHeight / 2 ||
-         heights.start > m_stairs.getStairsTopElevation() - m_riserHeight / 2;
+  Interval flights = nowhere;
+  for (const ElementId id : m_stairs.getStairsRuns())
+    if (const auto* run = m_stairs.getOther<StairsRun>(id))
+      flights = span(flights, {run->getMinHeight(), run->getTopElevation()});
+  return heights.end < flights.start + m_riserHeight / 2 || heights.start > flights.end - m_riserHeight / 2;
 }
 
 // Of the floors and landings at the ends of flights the one at its heights, or nearest to them; of two, the one whose

@@ -205,6 +205,16 @@ TEST_F(DrawnRailings, LieOnTheLandingUnderThem) {
   expectHeights(railOf(id), {8, 8});
 }
 
+// A higher storey leaves its flights as they are.
+TEST_F(DrawnRailings, StayOnTheirLandingInAHigherStorey) {
+  build(Plan::SquareSpiral);
+  const ElementId id =
+      draw(polyline({{0, 2.5, 0}, {0, -1.4, 0}, {-3, -1.4, 0}, {-3, 1, 0}}), document.all<StairsLanding>()[2]->getId());
+  const std::string before = showRail(id);
+  change([&] { document.get<Level>(stairs->getTopLevelId())->setElevation(11.5); });
+  EXPECT_EQ(showRail(id), before);
+}
+
 // Above a flight that came to lie there, and with other risers.
 TEST_F(DrawnRailings, StayOnTheUpperFloor) {
   build(Plan::BackAgain);
