@@ -215,6 +215,26 @@ TEST_F(DrawnRailings, StayOnTheirLandingInAHigherStorey) {
   EXPECT_EQ(showRail(id), before);
 }
 
+// The middle of the next flight lies at the former height of the landing then.
+TEST_F(DrawnRailings, GoDownWithTheirLandingBesideAFlight) {
+  dropSupports();
+  addFlights({{{0, 0, 0}, {2, 0, 0}}, {{2, 4, 1.5}, {-14, 4, 1.5}}});
+  scope->commit();
+  const ElementId id = draw(polyline({{1, 1.9, 0}, {4.9, 1.9, 0}, {4.9, -1.5, 0}, {2.5, -1.5, 0}}));
+  lengthenFirstFlight(-1);
+  for (const double height : findHeights(railOf(id))) EXPECT_NEAR(height, 4, 1e-6);
+}
+
+// The first riser of the next flight lies at the former height of the landing then.
+TEST_F(DrawnRailings, GoDownWithTheirLandingBeforeAFlight) {
+  dropSupports();
+  addFlights({{{0, 0, 0}, {8, 0, 0}}, {{9.5, 1.5, 4.5}, {9.5, 11.5, 4.5}}});
+  scope->commit();
+  const ElementId id = draw(polyline({{8, 1.2, 0}, {11, 1.2, 0}}));
+  lengthenFirstFlight(-1);
+  expectHeights(railOf(id), {7, 7});
+}
+
 // Above a flight that came to lie there, and with other risers.
 TEST_F(DrawnRailings, StayOnTheUpperFloor) {
   build(Plan::BackAgain);
