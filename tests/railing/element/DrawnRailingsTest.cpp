@@ -235,6 +235,18 @@ TEST_F(DrawnRailings, GoDownWithTheirLandingBeforeAFlight) {
   expectHeights(railOf(id), {7, 7});
 }
 
+TEST_F(DrawnRailings, LieOnTheFlightOnWhichTheyAreSetAfterAnother) {
+  dropSupports();
+  addFlights({{{0, 0, 0}, {4, 0, 0}}, {{4, 4, 2.5}, {0, 4, 2.5}}, {{0, 0, 5}, {4, 0, 5}}});
+  scope->commit();
+  const ElementIdSet runs = stairs->getStairsRuns();
+  const CurveLoop line = polyline({{0, -1.5, 0}, {4, -1.5, 0}});
+  const ElementId id = draw(line, runs[0]);
+  for (const ElementId host : {invalidElementId, runs[2]})
+    change([&] { document.get<BaseRailing>(id)->setHostId(host); });
+  EXPECT_EQ(showRail(id), showRail(draw(line, runs[2])));
+}
+
 // Above a flight that came to lie there, and with other risers.
 TEST_F(DrawnRailings, StayOnTheUpperFloor) {
   build(Plan::BackAgain);
