@@ -33,6 +33,11 @@ struct RailJoint {
   bool meets() const { return vecLength(gap()) < vertexTolerance; }
   bool jumps() const { return std::abs(gap().z) >= shortCurveTolerance; }
 
+  // Whether the profile at the one end covers the other, too. Otherwise each curve has a cut of its own.
+  bool meetsWithin(const ProfileBounds& profile) const {
+    return std::abs(gap().z) <= profile.height() - almostZero && vecLength(gap()) <= profile.width() - almostZero;
+  }
+
   // How far the profile may reach into the bend: sideways, or up or down where the path only turns in height.
   double findReachIntoBend(const ProfileBounds& profile) const;
   // What a mitre takes off each of the two; nothing where they do not meet or go straight on.

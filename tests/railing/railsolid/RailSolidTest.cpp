@@ -274,6 +274,18 @@ TEST_F(RailSolidTest, OneMitreCutsSlopesThatReachTheirCornerAtTwoHeights) {
   }
 }
 
+// No mitre closes a step that is higher than the rail, even where the rail is wider than that.
+TEST_F(RailSolidTest, TheOutlinesInPlanPartAtACornerWhereTheSolidDoes) {
+  useTopRail(document, RailSection::Flat, {.transitionType = RailTransitionOption::None});
+  BaseRailing& railing = add(polyline({{0, 0, 0}, {4, 0, 0}, {4, 3, 0}}));
+  for (const auto& [step, numStretches] : {std::pair(0.1, 1), {0.14, 1}, {0.17, 2}, {0.5, 2}}) {
+    railing.setRailCurveOverride(railing.getOverrideCurveElemId(1), RailingHeightCorrectionOption::Custom,
+                                 RailingSlopeOption::ByHost, step);
+    regenerate();
+    EXPECT_EQ(symbolOf(topRailOf(railing)).getGRepLoops().count(), 2 * numStretches) << step;
+  }
+}
+
 // The last pieces are too short for their mitres, so each is swept alone.
 TEST_F(RailSolidTest, AnUprightPieceStandsSquareToItsRailInEveryDirection) {
   useTopRail(document, RailSection::Flat);

@@ -40,10 +40,7 @@ class RailLoopCut {
   }
 
  private:
-  bool meetsNeighbour() const {
-    return std::abs(m_joint.gap().z) <= m_profile.bounds.height() - almostZero &&
-           vecLength(m_joint.gap()) <= m_profile.bounds.width() - almostZero;
-  }
+  bool meetsNeighbour() const { return m_joint.meetsWithin(m_profile.bounds); }
 
   // The level piece fills the corner, and the sloped one ends on its side.
   Plane getPlaneAlongNeighbour() const {

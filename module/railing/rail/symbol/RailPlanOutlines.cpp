@@ -31,7 +31,7 @@ struct OutlinePair {
 bool meetAtMitre(GCurve& before, GCurve& after, const ProfileBounds& profile) {
   const RailJoint joint(before, after);
   const std::array corners{joint.findMitredCorner(profile, 0), joint.findMitredCorner(profile, 1)};
-  if (!corners[0] || !corners[1] || std::abs(joint.gap().z) >= profile.size()) return false;
+  if (!corners[0] || !corners[1] || !joint.meetsWithin(profile)) return false;
   const double end = before.closestPoint(*corners[0], true).param, start = after.closestPoint(*corners[1], true).param;
   if (end <= before.getEndParam(0) || start >= after.getEndParam(1)) return false;
   before.setEndParam(1, end);
