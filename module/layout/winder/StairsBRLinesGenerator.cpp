@@ -46,7 +46,13 @@ WinderAlgorithmResult StairsBRLinesGenerator::layOutRiserPoints() {
   if (!failed(result) && !m_winderData.measuredByRiserLines) result = adjustBaseLineByNosingLen();
   if (!failed(result)) makeRoomForTurns();
   if (!failed(result)) result = generateBoundaries();
-  return failed(result) ? result : computeBaseLinePoints();
+  if (failed(result)) return result;
+  extendAll(1, drawingTolerance);  // the last riser may lie a hair beyond the legs; later all lines are trimmed to it
+  return computeBaseLinePoints();
+}
+
+void StairsBRLinesGenerator::extendAll(int end, double length) {
+  for (CorneredChain* chain : {&m_base, &m_interior, &m_exterior}) chain->extend(end, length);
 }
 
 WinderAlgorithmResult StairsBRLinesGenerator::trimAllByTreadsOffset() {
@@ -157,13 +163,13 @@ WinderAlgorithmResult StairsBRLinesGenerator::trimBoundaryandBaseLine(int end) {
   const double cut = std::abs(m_base.end(end).getEndParam(end) - nearest.param);
   if (cut > std::min(m_interior.end(end).approxLength(), m_exterior.end(end).approxLength()) + almostZero)
     return Failed;
-  for (CorneredChain* chain : {&m_base, &m_interior, &m_exterior}) chain->extend(end, -cut);
+  extendAll(end, -cut);
   return Success;
 }
 
 void StairsBRLinesGenerator::extendAllByTreadsOffset(Arr<GLine>& risers) {
   const auto addTread = [&](int end) {
-    for (CorneredChain* chain : {&m_base, &m_interior, &m_exterior}) chain->extend(end, m_winderData.treadDepth);
+    extendAll(end, m_winderData.treadDepth);
     risers.insertAt(end == 0 ? 0 : risers.size(),
                     GLine(m_exterior.end(end).getEnd(end), m_interior.end(end).getEnd(end)));
   };

@@ -65,6 +65,7 @@ class StairsBRLinesGenerator {
   Result trimAllByTreadsOffset();
   Result adjustBaseLineByNosingLen();
   void makeRoomForTurns();
+  void extendAll(int end, double length);  // the base line and both boundaries
   Result trimBoundaryandBaseLine(int end);
   Result finish(OwnerArr<GCurve>& rightBoundary, OwnerArr<GCurve>& leftBoundary, OwnerArr<GCurve>& risers);
   void extendAllByTreadsOffset(Arr<GLine>& risers);

@@ -15,7 +15,6 @@ static OwnerArr<GCurve> layOut(const StairsRun& winder, double earlier, double w
   Owner<StairsBRLinesGenerator> generator = cell.getWinderPattern()->createWinderLayoutGenerator(&winder);
   OwnerArr<GCurve> legs = copyCurves(cell.getBasePath()), right, left, risers;
   legs.front()->setEndParam(0, legs.front()->getEndParam(0) - earlier);
-  legs.back()->setEndParam(1, legs.back()->getEndParam(1) + 2 * std::abs(earlier));  // room for the last riser
   generator->setBasePath(legs);
   generator->getWinderDataFW().minTreadWidthAtCorner += wider;
   return failed(generator->Execute(&right, &left, &risers)) ? OwnerArr<GCurve>() : std::move(risers);

@@ -37,6 +37,20 @@ std::vector<double> innerWidths(const WinderLines& lines) {
   return widths;
 }
 
+// Of the exact drawing and of others that are a hair off.
+void expectAlike(const std::function<std::vector<double>(double)>& findInnerWidths, int numTreads) {
+  const std::vector<double> widths = findInnerWidths(0);
+  ASSERT_EQ(widths.size(), numTreads);
+  for (const double hair : {-1e-4, -1e-6, 1e-6, 1e-4}) {
+    const std::vector<double> found = findInnerWidths(hair);
+    ASSERT_EQ(found.size(), numTreads) << hair;
+    for (std::size_t i = 0; i < found.size(); ++i) {
+      EXPECT_NEAR(found[i], widths[i], 1e-3) << "tread " << i << " by " << hair;
+      EXPECT_EQ(found[i] < 1e-9, widths[i] < 1e-9) << "tread " << i << " by " << hair;  // risers end in one point
+    }
+  }
+}
+
 template <class Generator>
 class EveryWinderStyle : public testing::Test {};
 using Generators = testing::Types<BalancedBRGenerator, MathematicBRLinesGenerator, SinglePtBRGenerator>;
@@ -131,14 +145,8 @@ TYPED_TEST(EveryWinderStyle, IsAlikeInEachDrawingWhereTheMiddleRiserMeetsTheCorn
     const auto drawPath = [&] { return polyline(drawLegs(12, 12)).relinquishCurves(); };
     double leg = 0;
     ASSERT_EQ(TypeParam(data, drawPath()).findEqualLegLength(drawPath(), 17, leg), Success);
-    const auto findInnerWidths = [&](double hair) {
-      return innerWidths(linesFor<TypeParam>(drawLegs(leg + hair, leg + 0.1), data));
-    };
-    const std::vector<double> widths = findInnerWidths(0);
-    ASSERT_EQ(widths.size(), 16);
-    for (const double hair : {-1e-4, -1e-6, 1e-6, 1e-4})
-      for (std::size_t i = 0; const double width : findInnerWidths(hair))
-        EXPECT_NEAR(width, widths.at(i++), 1e-3) << "tread " << i << " by " << hair << " with " << between;
+    SCOPED_TRACE(between);
+    expectAlike([&](double hair) { return innerWidths(linesFor<TypeParam>(drawLegs(leg + hair, leg), data)); }, 16);
   }
 }
 
