@@ -1,6 +1,7 @@
 // The three ways to spread the risers of a winder.
 #include "Orbisk/Relations.h"
 #include "Tarvek/Vectors.h"
+#include "curves/DrawnCurves.h"
 #include "frame/Warn.h"
 #include "layout/winder/StairsBRLinesGenerator.h"
 
@@ -189,16 +190,24 @@ WinderAlgorithmResult SinglePtBRGenerator::generateRisers(Arr<GLine>& risers) {
 }
 
 // Square to the middle leg of a U-shaped run. Where that is short, a riser may begin in a turn, from which it would
-// miss the inner boundary: it leads to the corner there.
+// miss the inner boundary: it leads to the corner there. One in line with the inner side of an outer leg leads to the
+// end of that side, beside which it might pass by a hair.
 GLine SinglePtBRGenerator::lineAcrossMiddle(int riser) const {
   const XYZ& point = m_baseLinePoints[riser];
   const GLine inside(m_interior.corners[0].cornerPoint, m_interior.corners[1].cornerPoint);
   const CurveNearest nearest = inside.closestPoint(point, false);
-  return nearest.outside ? GLine(point, nearest.point) : lineAcross(m_base.corners[0].secondCurveIndex, point);
+  const GLine across =
+      nearest.outside ? GLine(point, nearest.point) : lineAcross(m_base.corners[0].secondCurveIndex, point);
+  for (const int end : {0, 1})
+    if (const GCurve& side = *(end == 0 ? m_interior.curves.front() : m_interior.curves.back());
+        lieOnOneDrawnCarrier(across, side))
+      return {point, side.getEnd(1 - end)};
+  return across;
 }
 
-// Where the first and the last riser cross. In a sharp turn with uneven legs they may do so within the run, where all
-// others would cross too: these lead to the middle between the places where the two pass the inner boundary there.
+// Where the first and the last riser cross. When that is a hair beside the inner boundary, it is meant to be on it, and
+// all treads end in one point. In a sharp turn with uneven legs the two may cross within the run, where all others
+// would cross too: these lead to the middle between the places where the two pass the inner boundary there.
 std::optional<XYZ> SinglePtBRGenerator::findSinglePoint(int corner, const std::array<GLine, 2>& ends) const {
   const auto crossing = lineXline(ends[0], ends[1]);
   if (!crossing) return std::nullopt;
@@ -207,8 +216,9 @@ std::optional<XYZ> SinglePtBRGenerator::findSinglePoint(int corner, const std::a
     const auto& boundary =
         static_cast<const GLine&>(*m_interior.curves[leg == 0 ? at.firstCurveIndex : at.secondCurveIndex]);
     const auto own = lineXline(ends[leg], boundary), other = lineXline(ends[1 - leg], boundary);
-    if (own && other && own->paramA > (leg == 0 ? crossing->paramA : crossing->paramB))
-      return (own->point + other->point) / 2;
+    if (!own) continue;
+    if (vecDist(own->point, crossing->point) < drawingTolerance) return own->point;
+    if (other && own->paramA > (leg == 0 ? crossing->paramA : crossing->paramB)) return (own->point + other->point) / 2;
   }
   return crossing->point;
 }

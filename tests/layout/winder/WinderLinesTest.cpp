@@ -5,6 +5,7 @@
 #include "fixtures/Loops.h"
 #include "frame/AscendraFailures.h"
 #include "layout/winder/StairsBRLinesGenerator.h"
+#include "layout/winder/WinderLegLengths.h"
 
 namespace {
 using enum WinderAlgorithmResult;
@@ -147,6 +148,30 @@ TYPED_TEST(EveryWinderStyle, IsAlikeInEachDrawingWhereTheMiddleRiserMeetsTheCorn
     ASSERT_EQ(TypeParam(data, drawPath()).findEqualLegLength(drawPath(), 17, leg), Success);
     SCOPED_TRACE(between);
     expectAlike([&](double hair) { return innerWidths(linesFor<TypeParam>(drawLegs(leg + hair, leg), data)); }, 16);
+  }
+}
+
+// One between two turns, or the last one of a turn.
+TEST(WinderLines, SinglePointRisersAreAlikeInEachDrawingWhereOneGoesOnAlongALeg) {
+  const Arr<double> legs = computeUShapeLegLengths(17, 1, usual.treadDepth, usual.runWidth)->lengths;
+  OwnerArr<GCurve> endsWithTurn = polyline({{}, {0, 9, 0}, {2.5, 9, 0}}).relinquishCurves();
+  ASSERT_FALSE(failed(roundBaseLinesEnd(endsWithTurn, 10, usual.treadDepth, usual.runWidth, false)));
+  const struct {
+    std::vector<XYZ> corners;
+    double fillet;
+    int numTreads;
+  } cases[] = {{{{}, {0, legs[0], 0}, {legs[1], legs[0], 0}, {legs[1], legs[0] - legs[2], 0}}, 0.4, 17},
+               {{endsWithTurn.front()->getEnd(0), {0, 9, 0}, {2.5, 9, 0}}, 0, 10}};
+  for (const auto& [corners, fillet, numTreads] : cases) {
+    SCOPED_TRACE(numTreads);
+    StairsWinderData data = usual;
+    data.filletRadius = fillet;
+    const auto findInnerWidths = [&](double hair) {
+      std::vector<XYZ> drawn = corners;
+      drawn.front().x += hair, drawn.back().x += hair;
+      return innerWidths(linesFor<SinglePtBRGenerator>(drawn, data));
+    };
+    expectAlike(findInnerWidths, numTreads);
   }
 }
 
