@@ -46,10 +46,9 @@ BorderCases::BorderCases(const ADocument& document, const Trf& place, double mov
   Trf toFrame = place;
   toFrame.invert();
   for (const StairsRun* run : document.all<StairsRun>())
-    for (const bool areBetween : {false, true})
-      if (run->isWinderRun() && (!areBetween || !run->getAllIntermediateSupportPathCurveLoops().empty()))
-        for (Owner<GCurve>& curve : findOpenSupportPaths(*run, areBetween, moved))
-          m_openSupports.push_back({std::move(curve), run->getActualRunWidth() / (areBetween ? 1 : 2)});
+    if (run->isWinderRun())
+      for (Owner<GCurve>& curve : findOpenSupportPaths(*run, moved))
+        m_openSupports.push_back({std::move(curve), run->getActualRunWidth() / 2});
   for (const StairsRun* run : document.all<StairsRun>())
     if (run->isSketchedRun())
       for (Owner<GCurve>& curve : findOpenSides(*run, moved))

@@ -92,7 +92,7 @@ OwnerArr<GCurve> findOpenBends(const BaseRailing& railing, double moved) {
   return open;
 }
 
-OwnerArr<GCurve> findOpenSupportPaths(const StairsRun& winder, bool areBetween, double moved) {
+OwnerArr<GCurve> findOpenSupportPaths(const StairsRun& winder, double moved) {
   const double nearness = vertexTolerance + 5 * moved;  // a path that only rises steeply is no other one
   OwnerArr<GCurve> open;
   const auto addOthers = [&](const OwnerArr<GCurve>& path, const OwnerArr<GCurve>& other) {
@@ -106,12 +106,9 @@ OwnerArr<GCurve> findOpenSupportPaths(const StairsRun& winder, bool areBetween, 
   };
   for (const int side : {0, 1}) {
     const bool isOuter = side == winder.getWinderRunCell()->whichSideIsWinderRunOuterSide();
-    const auto makePath = [&](const Arr<BoundaryCurveRiserInfo>& curves) {
-      return areBetween ? makeWinderLegs(curves) : makeWinderSupportPath(curves, isOuter);
-    };
     Arr<BoundaryCurveRiserInfo> curves;
     if (generateBoundaryCurveRiserInfos(winder, side, curves)) continue;
-    const auto path = makePath(curves);
+    const auto path = makeWinderSupportPath(curves, isOuter);
     for (int i = 0; path && i < path->count(); ++i)
       if (std::abs((*path)[i]->approxLength() - drawingTolerance) < moved)
         for (const int at : {i - 1, i, i + 1})
@@ -123,7 +120,7 @@ OwnerArr<GCurve> findOpenSupportPaths(const StairsRun& winder, bool areBetween, 
           riser.param = std::clamp(riser.param + by / vecLength(curve.boundaryCurve->firstDerivative(riser.param)),
                                    curve.boundaryCurve->getEndParam(0), curve.boundaryCurve->getEndParam(1));
           riser.point = atHeight(curve.boundaryCurve->evaluate(riser.param), riser.height);
-          const auto other = makePath(curves);
+          const auto other = makeWinderSupportPath(curves, isOuter);
           riser = present;
           if (path && other) addOthers(*path, *other), addOthers(*other, *path);
         }

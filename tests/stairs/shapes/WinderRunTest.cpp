@@ -305,19 +305,23 @@ TEST_F(WinderRunTest, ItsSupportPathsRiseAlongTheBoundaries) {
             static_cast<int>(nearInside->getCurve(1)->getId()));
 }
 
-// However many risers end on the fillet.
+// However many risers end on a fillet. The corner lies in the middle of equal legs.
 TEST_F(WinderRunTest, ASupportBetweenItsSidesHasNoStepAtItsCorner) {
   dropSupports();
   for (const auto style : {StairsWinderStyle::Balanced, StairsWinderStyle::SinglePoint})
-    for (const double radius : {0.3, 0.9, 1.3}) {
+    for (const double radius : {0., 0.3, 0.9, 1.3}) {
       SCOPED_TRACE(testing::Message() << "style " << style << ", radius " << radius);
-      StairsRun& run = addWinder(17, 2, true, style);
-      set(run, WinderParameter::hasFillet, IntegerParameterValue(1));
-      set(run, WinderParameter::filletRadius, DoubleParameterValue(radius));
+      StairsRun& run = addWinder(16, 2, true, style);
+      if (radius > 0) {
+        set(run, WinderParameter::hasFillet, IntegerParameterValue(1));
+        set(run, WinderParameter::filletRadius, DoubleParameterValue(radius));
+      }
       LocalGeomGenerator names;
       Owner<CurveLoop> path;
       ASSERT_EQ(run.getStairsRunCell()->generateMiddleSupportPathLoop(names, 1, 0, path), ErrCode::ok);
-      EXPECT_NEAR(path->first()->getEnd(1).z, path->last()->getEnd(0).z, run.getActualRiserHeight() / 2);
+      const double middle = (run.getHeightAtRiserNew(0) + run.getHeightAtRiserNew(15)) / 2;
+      EXPECT_NEAR(path->first()->getEnd(1).z, middle, 1e-6);
+      EXPECT_NEAR(path->last()->getEnd(0).z, middle, 1e-6);
       edit([&] { document.deleteElementAndChildren(run.getId()); });
     }
 }

@@ -212,6 +212,10 @@ class NosingsOfSide {
     points.push_back(pointAt(end));
     return points;
   }
+  // Half way from the end of a curve to the start of a later one: in the middle of a fillet between them.
+  double heightBetween(int before, int after) const {
+    return pointAt(std::midpoint(m_starts[before + 1], m_starts[after])).height;
+  }
   // Infinite beyond the ends of the side.
   double heightOnCurve(int curve, double share) const {
     if (curve < 0) return -HUGE_VAL;
@@ -313,30 +317,24 @@ bool generateArcSupportCurves(OwnerArr<GCurve>& path) {
   return true;
 }
 
-// The rise along a leg, of which no riser counts as redundant.
-std::optional<PitchLine> pitchOfLeg(const Record& record, const Neighbours& neighbours) {
-  if (record.risers.count() > 1) {
-    const auto pitch = PitchLine::through(record.risers.front(), record.risers.back());
-    return pitch ? pitch : warnAnd("Denominator nears zero.", std::nullopt);
-  }
-  OwnerArr<GCurve> line;
-  if (!generateLineOfLoneRiser(record, neighbours, line)) return std::nullopt;
-  const Interval range = record.boundaryCurve->getEndParams();
-  const double start = line[0]->getEnd(0).z, rise = line[0]->getEnd(1).z - start;
-  return PitchLine{range.start, start, rise / range.length()};
-}
+// The ends of a side and its corners, a rounded one as if it were sharp. They are as high as the line through all
+// nosings is there.
+std::vector<XYZ> findCorners(const Arr<Record>& side) {
+  const NosingsOfSide nosings(side);
+  if (nosings.isEmpty()) return {};
+  std::vector<int> legs;
+  for (int i = 0; i < side.count(); ++i)
+    if (as<GLine>(side[i].boundaryCurve)) legs.push_back(i);
 
-// Of a leg, up to the corner with the next one. Where its risers crowd together far from that end, their slope would
-// carry it out of the stairs: the long tread there takes one rise, and a fillet those of the risers that end on it.
-double heightAtEnd(const Record& record, const Record* next, const PitchLine& pitch, int end, double param) {
-  const double height = pitch.heightAt(param);
-  if (record.risers.empty()) return height;
-  const double own = outermostRiser(record, end).height;
-  const auto riseTo = [&](double other) { return outwards(end) * (other - own); };
-  const double most = next && !next->risers.empty()
-                          ? std::max(record.riserHeight, riseTo(outermostRiser(*next, 1 - end).height))
-                          : record.riserHeight;
-  return own + outwards(end) * std::min(riseTo(height), most);
+  std::vector<XYZ> corners{atHeight(side.front().boundaryCurve->getEnd(0), nosings.heightBetween(-1, 0))};
+  for (std::size_t i = 1; i < legs.size(); ++i) {
+    const GCurve &before = *side[legs[i - 1]].boundaryCurve, &after = *side[legs[i]].boundaryCurve;
+    const auto corner = findDrawnCorner(before, after, before.getEnd(1));
+    corners.push_back(atHeight(corner ? corner->point : before.getEnd(1), nosings.heightBetween(legs[i - 1], legs[i])));
+  }
+  const int count = side.count();
+  corners.push_back(atHeight(side.back().boundaryCurve->getEnd(1), nosings.heightBetween(count - 1, count)));
+  return corners;
 }
 }  // namespace
 
@@ -355,31 +353,6 @@ std::optional<OwnerArr<GCurve>> makeWinderSupportPath(Arr<Record> side, bool isO
     else if (!generate(side[i], {recordAt(i - 1), recordAt(i + 1)}, path))
       return std::nullopt;
   return generateArcSupportCurves(path) ? std::optional(std::move(path)) : std::nullopt;
-}
-
-std::optional<OwnerArr<GCurve>> makeWinderLegs(Arr<Record> records) {
-  shareRisersAtCorners(records);
-  const auto recordAt = [&](int i) { return records.isValidIndex(i) ? &records[i] : nullptr; };
-  std::vector<int> straight;
-  for (int i = 0; i < records.count(); ++i)
-    if (as<GLine>(records[i].boundaryCurve)) straight.push_back(i);
-
-  OwnerArr<GCurve> legs;
-  for (std::size_t leg = 0; leg < straight.size(); ++leg) {
-    const int i = straight[leg];
-    const auto pitch = pitchOfLeg(records[i], {recordAt(i - 1), recordAt(i + 1)});
-    if (!pitch) return std::nullopt;
-    const GLine& line = static_cast<const GLine&>(*records[i].boundaryCurve);
-    const auto endPoint = [&](int end) {
-      const std::size_t other = end == 0 ? leg - 1 : leg + 1;
-      const Record* next = other < straight.size() ? &records[straight[other]] : nullptr;
-      const auto corner = next ? findDrawnCorner(line, *next->boundaryCurve, line.getEnd(end)) : std::nullopt;
-      const double param = corner ? corner->paramA : line.getEndParam(end);
-      return atHeight(line.evaluate(param), heightAtEnd(records[i], next, *pitch, end, param));
-    };
-    legs.append(makeOwner<GLine>(endPoint(0), endPoint(1)));
-  }
-  return legs;
 }
 
 Err StairsWinderRunCell::generateRunSupportPathCurveLoopOneSide(int side, Owner<CurveLoop>& loop) const {
@@ -403,22 +376,20 @@ Err StairsWinderRunCell::generateMiddleSupportPathLoop(GeomGenerator& generator,
   const StairsRun* run = getStairsRun();
   if (!run) return warnAnd("No run element.");
   const int outerSide = whichSideIsWinderRunOuterSide();
-  const auto legsOf = [&](int side) {
+  const auto cornersOf = [&](int side) {
     Arr<Record> records;
-    return generateBoundaryCurveRiserInfos(*run, side, records) ? std::nullopt : makeWinderLegs(std::move(records));
+    return generateBoundaryCurveRiserInfos(*run, side, records) ? std::vector<XYZ>() : findCorners(records);
   };
-  const auto outer = legsOf(outerSide), inner = legsOf(1 - outerSide);
-  if (!outer || !inner) return ErrCode::failed;
-  if (outer->count() != inner->count()) return warnAnd("Outer boundary count should equal to inner boundary count.");
+  const std::vector<XYZ> outer = cornersOf(outerSide), inner = cornersOf(1 - outerSide);
+  if (outer.empty() || inner.empty()) return ErrCode::failed;
+  if (outer.size() != inner.size()) return warnAnd("Outer boundary count should equal to inner boundary count.");
 
   loop = makeOwner<CurveLoop>();
   const double share = (index + 1.) / (count + 1.);
-  for (int leg = 0; leg < outer->count(); ++leg) {
-    const auto pointAt = [&](int end) {
-      return vecLinCom(share, (*outer)[leg]->getEnd(end), 1 - share, (*inner)[leg]->getEnd(end));
-    };
-    if (const Err err = appendMiddleSupportCurve(generator, index, makeOwner<GLine>(pointAt(0), pointAt(1)), *loop))
+  const auto pointAt = [&](std::size_t corner) { return vecLinCom(share, outer[corner], 1 - share, inner[corner]); };
+  for (std::size_t leg = 1; leg < outer.size(); ++leg)
+    if (const Err err =
+            appendMiddleSupportCurve(generator, index, makeOwner<GLine>(pointAt(leg - 1), pointAt(leg)), *loop))
       return err;
-  }
   return ErrCode::ok;
 }

@@ -6,6 +6,3 @@
 // The path of the supports along one side of a winder, where risers meet its curves; none after a debug warning. At a
 // few distances of the risers a hair decides how it bends.
 std::optional<OwnerArr<GCurve>> makeWinderSupportPath(Arr<BoundaryCurveRiserInfo> side, bool isOuter);
-// One line a leg of that side, from corner to corner; fillets do not count. The supports within the run lie between
-// those of its two sides.
-std::optional<OwnerArr<GCurve>> makeWinderLegs(Arr<BoundaryCurveRiserInfo> side);
