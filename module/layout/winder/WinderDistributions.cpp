@@ -190,8 +190,8 @@ WinderAlgorithmResult SinglePtBRGenerator::generateRisers(Arr<GLine>& risers) {
 }
 
 // Square to the middle leg of a U-shaped run. Where that is short, a riser may begin in a turn, from which it would
-// miss the inner boundary: it leads to the corner there. One in line with the inner side of an outer leg leads to the
-// end of that side, beside which it might pass by a hair.
+// miss the inner boundary: it leads to the corner there. One in line with the inner side of an outer leg lies on that
+// very line, else it might pass the end of that side by a hair.
 GLine SinglePtBRGenerator::lineAcrossMiddle(int riser) const {
   const XYZ& point = m_baseLinePoints[riser];
   const GLine inside(m_interior.corners[0].cornerPoint, m_interior.corners[1].cornerPoint);
@@ -201,7 +201,7 @@ GLine SinglePtBRGenerator::lineAcrossMiddle(int riser) const {
   for (const int end : {0, 1})
     if (const GCurve& side = *(end == 0 ? m_interior.curves.front() : m_interior.curves.back());
         lieOnOneDrawnCarrier(across, side))
-      return {point, side.getEnd(1 - end)};
+      return {side.closestPoint(point, true).point, side.getEnd(1 - end)};
   return across;
 }
 

@@ -168,10 +168,13 @@ TEST(WinderLines, SinglePointRisersAreAlikeInEachDrawingWhereOneGoesOnAlongALeg)
     data.filletRadius = fillet;
     const auto findInnerWidths = [&](double hair) {
       std::vector<XYZ> drawn = corners;
-      drawn.front().x += hair, drawn.back().x += hair;
+      drawn.front() += XYZ(hair, hair, 0), drawn.back().x += hair;
       return innerWidths(linesFor<SinglePtBRGenerator>(drawn, data));
     };
     expectAlike(findInnerWidths, numTreads);
+    const auto areNear = [](double a, double b) { return std::abs(a - b) < 0.05; };
+    for (const double most : {-3e-3, 3e-3})  // that still counts as in line
+      EXPECT_TRUE(std::ranges::equal(findInnerWidths(0), findInnerWidths(most), areNear)) << most;
   }
 }
 
