@@ -146,8 +146,7 @@ Err pasteElements(ADocument* document, const ElementIdSet& ids, const PlaceCopie
     ElementIdSet picked;
     for (ElementId id : ids)
       if (const ElementId* copy = newIds.lookup(id)) picked.insert(*copy);
-    return trf.isIdentity() ? finishCommand(*document, "pasteElements")
-                            : transformElements(*document, picked, trf);
+    return trf.isIdentity() ? finishCommand(*document, "pasteElements") : transformElements(*document, picked, trf);
   });
   if (failure) newIds.clear();
   return failure;

@@ -166,9 +166,9 @@ std::optional<SurfaceHeight> StairsRailingHostHelper::getBalusterElevationAtPoin
                                                                                   const Geometry* hostGeometry) const {
   const double riser = getRiserHeight();
   // In the corner of a winder a tread may lie above the path, by less than the step to the next one.
-  const Interval window{std::max(segmentHeights.start - (1 + SketchOnStairs::nosingSlack) * riser - almostZero,
-                                 point.z - farthestFoot),
-                        std::min(segmentHeights.end + riser / 2, point.z + farthestFoot)};
+  const Interval window{
+      std::max(segmentHeights.start - (1 + SketchOnStairs::nosingSlack) * riser - almostZero, point.z - farthestFoot),
+      std::min(segmentHeights.end + riser / 2, point.z + farthestFoot)};
   if (const auto tread = getStairsHeightAtPoint(point, window)) return tread;
   if (!hostGeometry) return {};
   const bool isComponentStairs = isComponentStairsHost(*this);

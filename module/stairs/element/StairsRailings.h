@@ -29,8 +29,8 @@ void extendRailingsOfBaseLevel(const StairsElement& stairs, int instanceKey);
 void keepPiecesOnFlippedStairs(const StairsElement& stairs, double elevation, ElementId run = invalidElementId);
 bool haveEqualRailingPaths(const StairsElement& first, const StairsElement& second);
 // Before the stairs takes these railing paths: its railings go where most of their own path goes, and those that will
-// run the other way round it are flipped. One whose path is gone loses its location, and dies. One whose path joins that
-// of pieces would lie over them: it leaves the path, and stays where it is drawn.
+// run the other way round it are flipped. One whose path is gone loses its location, and dies. One whose path joins
+// that of pieces would lie over them: it leaves the path, and stays where it is drawn.
 void keepRailingsAtTheirPaths(const StairsElement& stairs, const OwnerArr<CurveLoop>& newPaths);
 }  // namespace RailingUtils
 
