@@ -169,13 +169,11 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findAllStretches(const Arr<
       for (ElementId id : m_stairs.getStairsRunsAndLandings())
         if (const Component* component = getComponent(id))
           for (Stretch& stretch : findStretches(*component, *curves[i], whole, i)) {
-            // Beside a landing at its own height, or a run with half of whose heights it was drawn; not along a riser.
-            const auto [low, high] = std::ranges::minmax(stretch.line, {}, &HeightKnot::height);
-            const double common = std::min(high.height, drawn.end) - std::max(low.height, drawn.start);
-            const double least = component->element->isLanding()
-                                     ? -drawingTolerance
-                                     : std::max((high.height - low.height) / 2, drawingTolerance);
-            if (aside > 0 && common < least) continue;
+            // Beside a landing at its height, or a run with more than half of whose heights it was drawn.
+            const Interval own = stretch.getRange();
+            const double least =
+                component->element->isLanding() ? -drawingTolerance : own.length() / 2 + drawingTolerance;
+            if (aside > 0 && !intersectTwoIntervals(own, drawn, least)) continue;
             stretch.aside = aside;
             stretches.push_back(std::move(stretch));
           }
