@@ -14,7 +14,6 @@
 #include "curves/BoundaryProjection.h"
 #include "curves/CurveArrays.h"
 #include "curves/CurveComparison.h"
-#include "curves/DrawnCurves.h"
 #include "frame/AtomKinds.h"
 #include "frame/CopiesInViews.h"
 #include "frame/Warn.h"
@@ -103,7 +102,7 @@ void BaseRailing::setHostId_(ElementId hostId) {
   const auto* component = getOther<StairsRunAndLanding>(hostId);
   const ElementId componentId = component ? hostId : invalidElementId;
   const ElementId stairsId = component ? component->getStairsId() : hostId;
-  // One that was taken off its stairs comes back to the flight on which it lay, unless it is set on another.
+  // One that was taken off its stairs comes back to the flight on which it lay.
   const bool keepsPlace = railingHasHost() != hostId.isValid() && !usesRegenStepBasedTransformations();
   if (componentId != m_stairsComponentId || stairsId != m_stairsId) {
     const bool was9X = is9XRailing();
@@ -140,11 +139,7 @@ void BaseRailing::setHostId_(ElementId hostId) {
       if (!pathFromVersion9.empty()) renumberRailPathsForVersion(*this, *pathFromVersion9.front());
       if (was9X && getBaseRailingSym()) getBaseRailingSym()->dropRailingSweepPath();
     }
-    const auto liesThere = [&](const Interval& heights) {
-      const Interval own{component->getMinHeight(), component->getTopElevation()};
-      return intersectTwoIntervals(own, heights, drawingTolerance).has_value();
-    };
-    if (!keepsPlace || (component && std::ranges::none_of(getHeightsOnStairs(), liesThere))) setHeightsOnStairs({});
+    if (!keepsPlace) setHeightsOnStairs({});
     if (!keepsPlace && !usesRegenStepBasedTransformations()) setCoordinateSystem(Trf());
   }
   setStairsSubelementKeys({});

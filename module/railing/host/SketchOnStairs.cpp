@@ -409,7 +409,7 @@ SketchOnStairs::Stand SketchOnStairs::Stand::of(const BaseRailing& railing) {
   const Interval all = std::accumulate(known.begin(), known.end(), nowhere, span);
   const auto* run = as<StairsRun>(railing.getHost());
   const double lift = run ? std::max(run->getMinHeight() - all.end, all.start - run->getTopElevation()) : 0;
-  if (known.empty() || lift > storeyApart) return of(*railing.getHost());
+  if (known.empty() || lift > drawingTolerance) return of(*railing.getHost());
   return {all, OfRailing, known};
 }
 

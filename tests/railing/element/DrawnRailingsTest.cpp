@@ -247,6 +247,22 @@ TEST_F(DrawnRailings, LieOnTheFlightOnWhichTheyAreSetAfterAnother) {
   EXPECT_EQ(showRail(id), showRail(draw(line, runs[2])));
 }
 
+// The first flight comes to lie at their former heights, under the one line and beside the other.
+TEST_F(DrawnRailings, GoUpWithTheirFlight) {
+  build(Plan::Stacked);
+  const std::pair<CurveLoop, ElementId> railings[] = {
+      {polyline({{0, -1.5, 0}, {5, -1.5, 0}}), stairs->getStairsRuns()[2]},
+      {polyline({{4.6, 1.65, 0}, {1.1, 1.65, 0}}), stairs->getId()}};
+  for (const auto& [line, host] : railings) {
+    const ElementId id = draw(line, host);
+    std::vector<double> heights = findHeights(railOf(id));
+    for (double& height : heights) height += 4;
+    lengthenFirstFlight(8);
+    expectHeights(railOf(id), heights);
+    document.undo();
+  }
+}
+
 // Above a flight that came to lie there, and with other risers.
 TEST_F(DrawnRailings, StayOnTheUpperFloor) {
   build(Plan::BackAgain);
