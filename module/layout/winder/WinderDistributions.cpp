@@ -200,7 +200,7 @@ GLine SinglePtBRGenerator::lineAcrossMiddle(int riser) const {
       nearest.outside ? GLine(point, nearest.point) : lineAcross(m_base.corners[0].secondCurveIndex, point);
   for (const int end : {0, 1})
     if (const GCurve& side = *(end == 0 ? m_interior.curves.front() : m_interior.curves.back());
-        lieOnOneDrawnCarrier(across, side))
+        lieOnOneDrawnCarrier(across, side, vertexTolerance))
       return {side.closestPoint(point, true).point, side.getEnd(1 - end)};
   return across;
 }
@@ -217,7 +217,7 @@ std::optional<XYZ> SinglePtBRGenerator::findSinglePoint(int corner, const std::a
         static_cast<const GLine&>(*m_interior.curves[leg == 0 ? at.firstCurveIndex : at.secondCurveIndex]);
     const auto own = lineXline(ends[leg], boundary), other = lineXline(ends[1 - leg], boundary);
     if (!own) continue;
-    if (vecDist(own->point, crossing->point) < drawingTolerance) return own->point;
+    if (vecDist(own->point, crossing->point) < vertexTolerance) return own->point;
     if (other && own->paramA > (leg == 0 ? crossing->paramA : crossing->paramB)) return (own->point + other->point) / 2;
   }
   return crossing->point;

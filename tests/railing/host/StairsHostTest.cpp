@@ -33,14 +33,8 @@ void expectPathsOnNosings(const StairsElement& stairs, double slack = 1e-6) {
         for (const XYZ& end : ends) {
           double off = 1e30;
           for (const CurveLoop& path : laid)
-            for (int i = 0; i < path.numCurves(); ++i) {
-              const GCurve& piece = *path.getCurve(i);
-              off = std::min(off, piece.closestPoint(atHeight(end, nosing), false).distance);
-              if (i == 0) continue;
-              const GLine upright(path.getCurve(i - 1)->getEnd(1), piece.getEnd(0));  // where treads meet in a point
-              if (!upright.isTooShort())
-                off = std::min(off, upright.closestPoint(atHeight(end, nosing), false).distance);
-            }
+            for (const Owner<GCurve>& piece : path.getCurveArray())
+              off = std::min(off, piece->closestPoint(atHeight(end, nosing), false).distance);
           ASSERT_LT(off, slack) << show(atHeight(end, nosing)) << " " << show(laid[0]);
         }
       }
@@ -462,7 +456,7 @@ TEST_F(StairsHostTest, AWinderRoundAPoint) {
   expectPathsOnNosings(*stairs, 0.126);
 }
 
-// By a hundredth of an inch. The treads meet on the boundary, and the railing rises there.
+// Along the inner boundary they are a hundredth of an inch wide.
 TEST_F(StairsHostTest, AWinderRoundAPointJustOffItsBoundary) {
   edit([&] {
     stairs->setActualTreadDepth(0.82021);
