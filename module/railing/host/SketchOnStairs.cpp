@@ -408,8 +408,9 @@ SketchOnStairs::Stand SketchOnStairs::Stand::of(const BaseRailing& railing) {
   const std::vector<Interval> known = railing.getHeightsOnStairs();
   const Interval all = std::accumulate(known.begin(), known.end(), nowhere, span);
   const auto* run = as<StairsRun>(railing.getHost());
-  const double lift = run ? std::max(run->getMinHeight() - all.end, all.start - run->getTopElevation()) : 0;
-  if (known.empty() || lift > drawingTolerance) return of(*railing.getHost());
+  if (known.empty() ||
+      (run && !intersectTwoIntervals({run->getMinHeight(), run->getTopElevation()}, all, -drawingTolerance)))
+    return of(*railing.getHost());
   return {all, OfRailing, known};
 }
 
