@@ -94,8 +94,8 @@ class StairsRunMoveHelper : public StairsRunAndLandingMoveHelper {
       const auto goesAlong = [&](const StairsLogicJoin& other) {
         return isPicked(other) || (mirrors && liesAlongMirrorLine(findJoinedRiser(*landing, other), trf));
       };
-      if (std::ranges::find_if(joins, isPicked)->getPeerElementId() != run().getId() ||
-          !std::ranges::all_of(joins, goesAlong))
+      const auto first = std::ranges::find_if(joins, isPicked);
+      if (first == joins.end() || first->getPeerElementId() != run().getId() || !std::ranges::all_of(joins, goesAlong))
         continue;
       if (const Err err = landing->transform_(&trf, moved, nullptr)) return err;
     }

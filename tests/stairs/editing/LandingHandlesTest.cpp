@@ -441,4 +441,27 @@ TEST_F(LandingSides, TheWayOfAHandleBeginsAtTheLandingAlsoAfterALongSpiral) {
   }
 }
 
+// The run between them moves, and the landing beyond it stays where its runs are.
+TEST_F(LandingSides, OfARunBetweenTwoLandingsMoveItThereAndBack) {
+  const StairsRun &lower = addRun({0, 0, 0}, {5, 0, 0}), &middle = addRun({8, 0, 3}, {13, 0, 3}),
+                  &upper = addRun({16, 0, 6}, {21, 0, 6});
+  const StairsLanding *landing = addLanding(lower, middle), *beyond = addLanding(middle, upper);
+  const std::string outline = show(beyond->getBoundaryCurves().get());
+  crs::Set<Pick> handles;
+  landing->getAutomaticLandingCell()->getPicks4KnownShapeHandleCtrls(handles);
+  int numMoved = 0;
+  for (const Pick& handle : handles)
+    for (const double distance : {0.25, -0.25}) {
+      const XYZ way{distance, 0, 0};
+      if (!landing->getAutomaticLandingCell()->isPrevOrNextDragHandleLine(getPickedTag(&handle))) continue;
+      EXPECT_EQ(drag(document, handle, way), 0);
+      numMoved += show(beyond->getBoundaryCurves().get()) != outline;
+      EXPECT_EQ(drag(document, handle, -way), 0);
+      EXPECT_EQ(show(beyond->getBoundaryCurves().get()), outline);
+      document.undo();
+      document.undo();
+    }
+  EXPECT_EQ(numMoved, 2);
+}
+
 }  // namespace

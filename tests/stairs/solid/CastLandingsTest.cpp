@@ -213,7 +213,7 @@ TEST_F(CastBodies, AreWholeWithASteppedBottomInRoundedPoints) {
     for (ElementId id : stairs->getStairsRunsAndLandings())
       EXPECT_EQ(bodyOf(*document.get<StairsRunAndLanding>(id)).numSolids(), 1) << turn;
     edit([&] {
-      for (ElementId id : stairs->getStairsRunsAndLandings()) document.deleteElementAndChildren(id);
+      for (ElementId id : ElementIdSet(stairs->getStairsRunsAndLandings())) document.deleteElementAndChildren(id);
     });
   }
 }
