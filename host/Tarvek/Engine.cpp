@@ -18,6 +18,8 @@ struct Part {
 // The parts of an object, most derived first.
 class PartChain {
  public:
+  static constexpr std::size_t maxCount = 16;
+
   PartChain(const ARuntimeClass* record, const void* object) {
     char* at = static_cast<char*>(const_cast<void*>(object));
     while (record) {
@@ -31,7 +33,7 @@ class PartChain {
   const Part& operator[](std::size_t i) const { return m_parts[i]; }
 
  private:
-  std::array<Part, 16> m_parts;
+  std::array<Part, maxCount> m_parts;
   std::size_t m_count = 0;
 };
 
@@ -95,10 +97,12 @@ void loadField(const ADDTable& table, char* object, const StoredPart& part, cons
 void loadPart(const ADDTable& table, char* object, const StoredPart& part, LoadContext& context) {
   std::size_t expected = 0;  // fields mostly come in the order of the table
   for (const StoredField& field : part.fields) loadField(table, object, part, field, expected, context);
-  for (const ADDEntry& entry : table.getEntries())
-    if (entry.slots == Slots::Filled && std::ranges::count(part.fields, entry.name, &StoredField::name) == 0 &&
-        entry.operations->store(object + entry.offset).isNone())
-      throwCorruptData(emptySlotText(part, entry).c_str());
+  const auto& entries = table.getEntries();
+  if (!std::ranges::equal(part.fields, entries, {}, &StoredField::name, &ADDEntry::name))
+    for (const ADDEntry& entry : entries)  // what the part lacks keeps its first value, which may be no sound one
+      if (std::ranges::count(part.fields, entry.name, &StoredField::name) == 0 &&
+          entry.operations->findFault(object + entry.offset, entry))
+        throwCorruptData(emptySlotText(part, entry).c_str());
   for (const AfterLoadCheck& check : table.getAfterLoadChecks()) check.run(object);
   for (const ClassStep& step : table.getSteps())
     if (step.version > part.version) context.classSteps.push_back([&step, object] { step.run(object); });
@@ -178,12 +182,17 @@ void storeParts(const ARuntimeClass* record, const void* object, StoredObject& o
 
 void loadParts(const ARuntimeClass* record, void* object, const StoredObject& stored, LoadContext& context) {
   const PartChain chain(record, object);
+  std::array<bool, PartChain::maxCount> isStored{};
   for (const StoredPart& part : stored.parts) {
     std::size_t i = 0;
     while (i < chain.count() && part.className.text() != chain[i].record->getClassPersistentName()) ++i;
     if (i == chain.count()) throwCorruptData("a part of a class that is no base of the object's class");
+    isStored[i] = true;
     loadPart(tableOf(chain[i].record), chain[i].object, part, context);
   }
+  for (std::size_t i = chain.count(); i-- > 0;)
+    if (const ADDTable* table = chain[i].record->getFieldTable(); table && !isStored[i])
+      loadPart(*table, chain[i].object, {chain[i].record->getClassPersistentName(), table->getVersion(), {}}, context);
 }
 
 bool visitParts(const ARuntimeClass* record, void* object, const ARuntimeClass* valueClass,

@@ -44,10 +44,17 @@ class Truss : public AObject {
   crs::Map<int, OwnerArr<Stud>> m_braces;
 };
 
+class Roof : public AObject {
+  RUNTIME_CLASS(Roof, AObject)
+ public:
+  Truss m_truss;
+};
+
 }  // namespace
 
 RUNTIME_CLASS_IMPL(Truss, 1, makeADDEntry("m_post", &Self::m_post, Slots::Filled),
                    makeADDEntry("m_spare", &Self::m_spare), makeADDEntry("m_braces", &Self::m_braces))
+RUNTIME_CLASS_IMPL(Roof, 1, makeADDEntry("m_truss", &Self::m_truss))
 RUNTIME_CLASS_IMPL(Stud, 2, makeADDEntry("m_length", &Self::m_length), makeADDEntry("m_host", &Self::m_host))
 RUNTIME_CLASS_IMPL_AS(Panel, "OldPanel", 3, makeADDEntry("m_name", &Self::m_name),
                       makeADDEntry("m_side", &Self::m_side), makeADDEntry("m_origin", &Self::m_origin),
@@ -164,4 +171,18 @@ TEST(Engine, EmptySlotsAreNeitherStoredNorLoadedWhereTheTableForbidsThem) {
       StoredValue::listOf(StoredValue::listOf(1L, StoredValue::listOf(StoredValue())));
   EXPECT_THROW(loadObject(noPost, context), CorruptDataException);
   EXPECT_THROW(loadObject(noBrace, context), CorruptDataException);
+}
+
+TEST(Engine, WhatIsNotStoredIsHeldAgainstTheTableToo) {
+  Roof roof;
+  roof.m_truss.m_post = makeOwner<Stud>();
+  const StoredObject sound = storeObject(roof);
+  LoadContext context;
+  EXPECT_TRUE(loadObject(sound, context));
+  StoredObject noTruss = sound, noPart = sound, noPartOfTruss = sound;
+  noTruss.parts.back().fields.clear();
+  noPart.parts.pop_back();
+  std::get<StoredObject>(noPartOfTruss.parts.back().fields[0].value.data).parts.pop_back();
+  for (const StoredObject& damaged : {noTruss, noPart, noPartOfTruss})
+    EXPECT_THROW(loadObject(damaged, context), CorruptDataException);
 }
