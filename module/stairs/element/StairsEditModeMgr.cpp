@@ -206,7 +206,9 @@ Err StairsEditModeMgr::startEditing(ADocument* document, ElementId stairsId, boo
           .updateWarning(document, StairsUtils::hasComponentRun(stairs));
     touchStairsAndComponents(*document, *stairs);
     if (const Err err = document->regenerate("StairsEditModeMgr::startEditing")) return err;
-    setInfoField(*this, m_overhangBefore, findOverhang(*document->get<StairsElement>(stairsId)));
+    stairs = document->get<StairsElement>(stairsId);
+    if (!stairs) return warnAnd("Where is stairs?");
+    setInfoField(*this, m_overhangBefore, findOverhang(*stairs));
     OnStartEditingEvent(this, document, isCreating && !plainStart ? startedByUser : startedPlainly).raise();
     return ErrCode::ok;
   });

@@ -17,11 +17,11 @@
 
 namespace {
 
-// Spoils a regeneration, or the commit after it, when the document regenerates with it.
+// Spoils a regeneration, or the commit after it, or takes all stairs away, when the document regenerates with it.
 class Spoiler : public Element {
   RUNTIME_CLASS(Spoiler, Element)
  public:
-  enum Way { Regeneration, Commit };
+  enum Way { Regeneration, Deletion, Commit };
   inline static Way way = Regeneration;
   inline static bool isOn = false;
   using Element::Element;
@@ -48,6 +48,10 @@ Err Spoiler::Step::execute(const ControlledDocAccess& access, Arr<Atom>* parents
   }
   if (!isOn) return ErrCode::ok;
   if (way == Regeneration) return ErrCode::failed;
+  if (way == Deletion) {
+    for (const StairsElement* stairs : document.all<StairsElement>()) document.deleteElementDeferred(stairs->getId());
+    return ErrCode::ok;
+  }
   document.postFailure(makeOwner<FailureMessage>(AscendraFailures::StairsTopLowerThanBaseFailure, getAtom().id));
   return ErrCode::ok;
 }
@@ -232,7 +236,7 @@ TEST_F(EditModeTest, FailedStartLeavesTheDocumentAsItWas) {
       {"with a height", [&] { return mode.startEditing(&document, base, 9.0, "new", false, true); }},
   };
   for (const auto& [what, start] : starts) {
-    for (const Spoiler::Way way : {Spoiler::Regeneration, Spoiler::Commit}) {
+    for (const Spoiler::Way way : {Spoiler::Regeneration, Spoiler::Deletion, Spoiler::Commit}) {
       Spoiler::way = way;
       Spoiler::isOn = true;
       EXPECT_EQ(start(), invalidElementId) << what;
