@@ -141,8 +141,12 @@ void cutSide(OutlinePart& edge, int end, OutlinePart& side, bool isCounterClockw
     line->setId(end ? gapTags->getGapTag(last.getId(), met.getId()) : gapTags->getGapTag(met.getId(), last.getId()));
   met.setEndParam(1 - end, meeting.onSide);
   if (met.isTooShort(almostZero)) drop();
-  if (!line->isTooShort(vertexTolerance))
-    side.curves.insert(end ? side.curves.begin() : side.curves.end(), std::move(line));
+  if (line->isTooShort(vertexTolerance)) return;
+  // As long as a side is left, the edge at its other end is to meet that and not this line, which may be nearer.
+  if (side.curves.empty())
+    side.curves.push_back(std::move(line));
+  else
+    edge.curves.insert(end ? edge.curves.end() : edge.curves.begin(), std::move(line));
 }
 
 // Lets the outline begin with the first of these curves that it has.
@@ -259,7 +263,6 @@ std::vector<Owner<GCurve>> copyPart(const CurveLoop& ring, int from, double from
   return part;
 }
 
-// Where edges have passed others, the outline crosses itself. The larger part is what is left of it.
 bool cutAtCrossing(CurveLoop& outline) {
   const int count = outline.numCurves();
   for (int i = 0; i < count; ++i)
@@ -289,32 +292,43 @@ SideMeeting meetSide(const GCurve& edge, int end, std::span<const GCurve* const>
   }
   SideMeeting best;
   double bestDistance = 1e30;
-  // Along a parallel one the edge would only become longer. A hair before the corner of a side leads nowhere.
   const auto parallel = std::ranges::find_if(side, [&](const GCurve* curve) {
     return !curve->isTooShort(drawingTolerance) && areParallelLines(edge, *curve);
   });
-  for (int i = 1; i < parallel - side.begin(); ++i) {
+  for (int i = 0; i < std::ssize(side); ++i) {
     const GCurve& curve = *side[static_cast<std::size_t>(i)];
-    const CurveMeetings meetings = intersectCurves(edge, curve, false, true);
+    // A longer edge has no other corner with the first one than that above, and behind a parallel one it would only
+    // become longer: there it meets what it crosses, such as a post.
+    const bool isCrossing = i == 0 || i > parallel - side.begin();
+    const CurveMeetings meetings = intersectCurves(edge, curve, isCrossing, true);
     if (meetings.relation != CurveRelation::Points) continue;
     for (std::size_t k = 0; k < meetings.points.size(); ++k) {
       const double distance = vecDist(meetings.points[k], from);
+      // A hair before the corner of a side leads nowhere.
       if (distance >= std::min(bestDistance, vecDist(meetings.points[k], edge.getEnd(1 - end)))) continue;
       bestDistance = distance;
       best = {i, meetings.paramsB[k], meetings.paramsA[k]};
     }
   }
-  if (best.curve) return best;
+  if (bestDistance < 1e30) return best;
   SideMeeting nearest{.isApart = true};
   double distance = 1e30;
-  for (int i = 0; i < std::ssize(side); ++i) {
-    const CurveNearest foot = side[static_cast<std::size_t>(i)]->closestPoint(from, false);
+  // It has not passed a parallel one, such as the end of a well, though what follows may be nearer when that is narrow.
+  const auto last = parallel == side.end() ? parallel : parallel + 1;
+  for (auto curve = side.begin(); curve != last; ++curve) {
+    const CurveNearest foot = (*curve)->closestPoint(from, false);
     if (foot.distance > distance + almostZero) continue;
     distance = foot.distance;
-    nearest.curve = i;
+    nearest.curve = static_cast<int>(curve - side.begin());
     nearest.onSide = foot.param;
   }
   return nearest;
+}
+
+bool cutAtCrossings(CurveLoop& outline) {
+  bool isCut = false;
+  while (cutAtCrossing(outline)) isCut = true;
+  return isCut;
 }
 
 Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, const GapTagHelper* gapTags) {
@@ -324,6 +338,8 @@ Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, cons
     if (isMoved[order.size()]) moved.push_back(curve.get());
     order.push_back(curve.get());
   }
+  std::vector<CurveId> movedIds;
+  for (const GCurve* curve : moved) movedIds.push_back(curve->getId());
   const double areaBefore = areaOf(outline.getCurveArray());
   std::vector<OutlinePart> stretches = takeApart(outline, isMoved);
   const std::size_t count = stretches.size();
@@ -351,10 +367,12 @@ Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, cons
     return err;
   dropVanishingSides(outline, moved, dropped);
   keepFirst(outline, order);
-  while (cutAtCrossing(outline)) {
-  }
+  cutAtCrossings(outline);
   SharedSides().giveTo(outline);  // one point at each corner
   outline.updateOpenStatus();
   const bool isInsideOut = areaBefore * areaOf(outline.getCurveArray()) < 0;
-  return outline.isValid() && !isInsideOut ? ErrCode::ok : ErrCode::curvesDoNotMeet;
+  // Edges that have left the outline may leave what lies beside them, which is no outline of theirs.
+  const auto isOfMoved = [&](const Owner<GCurve>& curve) { return std::ranges::count(movedIds, curve->getId()) > 0; };
+  const bool hasMoved = moved.empty() || std::ranges::any_of(outline.getCurveArray(), isOfMoved);
+  return outline.isValid() && hasMoved && !isInsideOut ? ErrCode::ok : ErrCode::curvesDoNotMeet;
 }

@@ -17,3 +17,7 @@ SideMeeting meetSide(const GCurve& edge, int end, std::span<const GCurve* const>
 // where they meet. Curves that a moved edge has passed drop out, and it meets the next ones; where nothing is met, a
 // line joins the two. What stays keeps its ids. An error when no outline is left; the loop is then not to be used.
 Err closeMovedOutline(CurveLoop& outline, const std::vector<bool>& isMoved, const GapTagHelper* gapTags);
+
+// Where edges have passed others, or were moved onto them, the outline crosses or touches itself. The larger part is
+// what is left of it. Answers whether there was such a place; a corner may be open by less than a vertex then.
+bool cutAtCrossings(CurveLoop& outline);

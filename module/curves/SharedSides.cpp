@@ -5,6 +5,7 @@
 #include "Tarvek/Vectors.h"
 #include "curves/CurvePlacement.h"
 #include "curves/DrawnCurves.h"
+#include "curves/MovedOutline.h"
 
 namespace {
 
@@ -72,7 +73,7 @@ void layOntoSides(const Sides& sides, CurveLoop& outline, double nearness) {
 }
 
 // Lets each curve go from its corner to the next one. Sides without length drop out.
-void joinAt(const std::vector<XYZ>& corners, CurveLoop& outline) {
+void joinAt(const std::vector<XYZ>& corners, CurveLoop& outline, double nearness) {
   for (std::size_t i = corners.size(); i-- > 0;) {
     GCurve& curve = *outline.getCurve(static_cast<int>(i));
     const std::array ends{corners[i], corners[(i + 1) % corners.size()]};
@@ -82,7 +83,7 @@ void joinAt(const std::vector<XYZ>& corners, CurveLoop& outline) {
     }
     for (const int end : {0, 1})
       if (const double gap = vecDist(curve.getEnd(end), ends[end != 0]);
-          gap > almostZero && gap < 2 * drawingTolerance && isArcOrLine(curve))
+          gap > almostZero && gap < 2 * std::max(nearness, drawingTolerance) && isArcOrLine(curve))
         bendEnd(curve, end, ends[end != 0]);
   }
 }
@@ -205,7 +206,7 @@ void SharedSides::giveTo(CurveLoop& outline, double nearness) const {
         findEndAt(corners[i], nearness).value_or(isOnArc ? findEndAt(corner).value_or(corner) : findPlaceFor(corner));
     before = after;
   }
-  joinAt(corners, outline);
+  joinAt(corners, outline, nearness);
 }
 
 void SharedSides::join(CurveLoop& outline, double nearness) {
@@ -213,6 +214,7 @@ void SharedSides::join(CurveLoop& outline, double nearness) {
   giveTo(outline, nearness);
   if (bendBesideCorners(copyBeside(outline), outline)) giveTo(outline);  // up to there another side may run along it
   touchRoundSides(copyBeside(outline), outline);
+  if (cutAtCrossings(outline)) giveTo(outline);  // both sides of a neck may have gone to one corner
   add(outline);
 }
 

@@ -44,6 +44,12 @@ TEST(MovedOutline, EdgesMeetWhatIsLeftOfTheirNeighbours) {
   const CurveLoop stepped = landing({{1, 6, 0}, {1, 3, 0}}), slanted = landing({{3, 6, 0}, {1, 3, 0}});
   const CurveLoop corner = closedPolyline({{0, 3, 0}, {0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {1, 4, 0}, {1, 3, 0}});
   const CurveLoop reentrant = closedPolyline({{0, 3, 0}, {0, 0, 0}, {-1, -1, 0}, {2, -4, 0}, {6, 0, 0}, {6, 3, 0}});
+  const CurveLoop narrowWell = closedPolyline({{0, 3, 0}, {0, 0, 0}, {4, 0, 0}, {4, 6.3, 0}, {0, 6.3, 0}, {0, 3.3, 0}});
+  const CurveLoop staggered =
+      closedPolyline({{0, 3, 0}, {0, 0, 0}, {4, 0, 0}, {4, 6.1, 0}, {1, 6.1, 0}, {1, 3.1, 0}, {0, 3.1, 0}});
+  const CurveLoop jog = closedPolyline({{-0.2, 6, 0}, {-0.2, 3.1, 0}, {0, 3, 0}, {0, 0, 0}, {4, 0, 0}, {4, 6, 0}});
+  const CurveLoop post =
+      closedPolyline({{0, 3, 0}, {0, 0, 0}, {1, 0, 0}, {1, 0.3, 0}, {2, 0.3, 0}, {2, 0, 0}, {4, 0, 0}, {4, 3, 0}});
   const struct {
     const char* what;
     const CurveLoop& outline;
@@ -74,6 +80,22 @@ TEST(MovedOutline, EdgesMeetWhatIsLeftOfTheirNeighbours) {
        reentrant,
        {{0, 0.5}},
        "(0.5,3,0)-(0.5,0,0)-(0,0,0)-(-1,-1,0)-(2,-4,0)-(6,0,0)-(6,3,0)-(0.5,3,0) 1 102 2 3 4 5 6"},
+      {"lines lead two risers back to the short side between them",
+       narrowWell,
+       {{0, 0.4}, {4, 0.5}},
+       "(0.4,3,0)-(0.4,0,0)-(4,0,0)-(4,6.3,0)-(0.5,6.3,0)-(0.5,3.3,0)-(0,3.3,0)-(0,3,0)-(0.4,3,0) 1 2 3 4 5 506 6 601"},
+      {"a narrow edge beside a riser stays, though the next side is nearer",
+       staggered,
+       {{0, 0.4}, {4, 0.5}},
+       "(0.4,3,0)-(0.4,0,0)-(4,0,0)-(4,6.1,0)-(1.5,6.1,0)-(1.5,3.1,0)-(0,3.1,0)-(0,3,0)-(0.4,3,0) 1 2 3 4 5 6 7 701"},
+      {"a line joins two risers that have passed the side between them",
+       jog,
+       {{0, 0.55}, {2, 0.7}},
+       "(0.35,6,0)-(0.35,3.1,0)-(0.7,3,0)-(0.7,0,0)-(4,0,0)-(4,6,0)-(0.35,6,0) 1 10203 3 4 5 6"},
+      {"a riser ends at the post that stands in its way",
+       post,
+       {{0, 1.5}},
+       "(1.5,3,0)-(1.5,0.3,0)-(2,0.3,0)-(2,0,0)-(4,0,0)-(4,3,0)-(1.5,3,0) 1 4 5 6 7 8"},
       {"nothing is left", stepped, {{0, 4.5}}, "none"},
   };
   for (const auto& c : cases) EXPECT_EQ(moveEdges(std::move(*c.outline.copy()), c.edges), c.expected) << c.what;
@@ -220,6 +242,15 @@ TEST(MovedOutline, EdgesPassArcs) {
             "(0.3,0.1,0)-(0.3,-3,0)-(3,-3,0)-(3,2,0)-(0.5,2,0)-(0.5,0.5,0)~(0.3,0.1,0) 1 2 3 4 5 6");
   EXPECT_EQ(moveEdges(std::move(*corner.copy()), {{0, 0.9997}}),
             "(-0.0003,0,0)-(-0.0003,-3,0)-(3,-3,0)-(3,2,0)-(0.5,2,0)-(0.5,0.5,0)~(-0.0003,0,0) 1 2 3 4 5 6");
+}
+
+// As the riser that is in line with the side before a rounded inner corner.
+TEST(MovedOutline, AnEdgeThatWasTangentToAnArcMeetsItOnceMoved) {
+  const Owner<GArc> corner = levelArc({0.5, 0, 0}, 0.5, pi, 1.5 * pi);
+  const std::array<const GCurve*, 1> side{corner.get()};
+  const SideMeeting meeting = meetSide(GLine({0.1, -3, 0}, {0.1, 0, 0}), 1, side, 0);
+  EXPECT_FALSE(meeting.isApart);
+  EXPECT_NEAR(vecDist(corner->evaluate(meeting.onSide), {0.1, -0.3, 0}), 0, 1e-9);
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "Orbisk/Relations.h"
 #include "fixtures/Loops.h"
 
 namespace {
@@ -101,6 +102,40 @@ TEST(SharedSides, ASharpCornerGetsNoSpike) {
   ASSERT_EQ(step.numCurves(), 3) << show(step);
   for (const GCurve* side : {step.first(), step.last()})
     EXPECT_LT(side->closestPoint({0.00125, 0, 4}, false).distance, 1e-12) << show(step);
+}
+
+// Of steps whose risers meet in one point and were moved ahead, each is a long one and a small one, with next to
+// nothing between them.
+TEST(SharedSides, StepsDoNotTouchThemselves) {
+  const auto stepBetween = [](double shift, double first, double last) {
+    constexpr double length = 9;
+    const XYZ foot(shift * std::sin(first), -shift * std::cos(first), 0), along(std::cos(first), std::sin(first), 0),
+        side(shift / std::sin(last), 0, 0);
+    return closedPolyline({side, atHeight({foot.x, 0, 0}, 0), foot, foot - along * length,
+                           side - XYZ(std::cos(last), std::sin(last), 0) * length});
+  };
+  for (const double shift : {0.07, 0.1}) {
+    SharedSides sides;
+    for (int i = 0; i < 4; ++i) {
+      CurveLoop step = stepBetween(shift, 0.17 + 0.05 * i, 0.22 + 0.05 * i);
+      sides.join(step);
+      for (int k = 0; k < step.numCurves(); ++k) {
+        const GCurve &side = *step.getCurve(k), &next = *step.getCurve((k + 1) % step.numCurves());
+        EXPECT_LT(vecDist(side.getEnd(1), next.getEnd(0)), 1e-9) << show(step);
+        for (int other = k + 2; other < step.numCurves() - (k == 0 ? 1 : 0); ++other)
+          EXPECT_EQ(intersectCurves(side, *step.getCurve(other)).count(), 0) << show(step);
+      }
+    }
+  }
+}
+
+// Of the two sides that meet there one was moved, so it lies nearer to the shared corner than the other one.
+TEST(SharedSides, BothSidesGoToACornerThatIsAsNearAsAsked) {
+  SharedSides sides;
+  sides.add(GLine({4.002, -0.0103, 0}, {4.002, 3, 0}));
+  CurveLoop landing = closedPolyline({{0, 0, 0}, {4, 0, 0}, {4, 3, 0}, {0, 3, 0}});
+  sides.giveTo(landing, 0.014);
+  for (const int i : {0, 1}) EXPECT_EQ(vecDist(landing.getCurve(i)->getEnd(1), landing.getCurve(i + 1)->getEnd(0)), 0);
 }
 
 // So little of the step goes on beyond the corner that it tells no direction.

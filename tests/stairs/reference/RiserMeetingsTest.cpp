@@ -103,6 +103,10 @@ TEST(RiserMeetings, FollowARiserThatMovesUpTheRun) {
              turningLess = chainOf<BoundaryChain>({{0, 0, 0}, {0, 2, 0}, {-4, 2.4, 0}}),
              aslant = chainOf<BoundaryChain>({{0, 0, 0}, {0, 2, 0}, {-6, 3, 0}});
   const auto roundPost = chainOf<BoundaryChain>({{0, 0, 0}, {0, 2, 0}, {-1, 2, 0}, {-1, 0, 0}, {0, 0, 0}, {0, 1, 0}});
+  const auto aroundPost = [](double end) {
+    return chainOf<BoundaryChain>({{0, 0, 0}, {0, 2.1, 0}, {0.3, 2.1, 0}, {0.3, end, 0}, {0, end, 0}, {0, 5, 0}});
+  };
+  const auto thinPost = aroundPost(2.3), thickPost = aroundPost(2.8);
   const double beside = 0.5 * std::sin(std::atan(0.1));
   const struct {
     const BoundaryChain& boundary;
@@ -122,6 +126,8 @@ TEST(RiserMeetings, FollowARiserThatMovesUpTheRun) {
       {turningLess, true, 2, {0, 2}, {1, beside}, false},
       {aslant, true, 2, {0, 2}, {1, std::hypot(3, 0.5)}, true},  // as the sides of a winder at its slender treads
       {roundPost, true, 2, {0, 2}, {1, 0}, false},               // not at its end, a turn later
+      {thinPost, true, 2, {0, 2}, {4, 0.2}, true},
+      {thickPost, true, 2, {0, 2}, {2, 0.4}, true},
   };
   for (const auto& c : cases) {
     const auto riser = chainOf<RiserChain>({{0, c.riserY, 0}, {4, c.riserY, 0}});
