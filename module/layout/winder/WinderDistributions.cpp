@@ -190,14 +190,16 @@ WinderAlgorithmResult SinglePtBRGenerator::generateRisers(Arr<GLine>& risers) {
 }
 
 // Square to the middle leg of a U-shaped run. Where that is short, a riser may begin in a turn, from which it would
-// miss the inner boundary: it leads to the corner there. One in line with the inner side of an outer leg lies on that
-// very line, else it might pass the end of that side by a hair.
+// miss the inner boundary: it leads to where the inner side of the outer leg ends there, at the corner or its fillet.
+// One in line with such a side lies on that very line, else it might pass the end of the side by a hair.
 GLine SinglePtBRGenerator::lineAcrossMiddle(int riser) const {
   const XYZ& point = m_baseLinePoints[riser];
-  const GLine inside(m_interior.corners[0].cornerPoint, m_interior.corners[1].cornerPoint);
-  const CurveNearest nearest = inside.closestPoint(point, false);
-  const GLine across =
-      nearest.outside ? GLine(point, nearest.point) : lineAcross(m_base.corners[0].secondCurveIndex, point);
+  const int middle = m_base.corners[0].secondCurveIndex;
+  const XYZ along = m_base.curves[middle]->unitTangent(0, true), first = m_interior.curves.front()->getEnd(1),
+            last = m_interior.curves.back()->getEnd(0);
+  const GLine across = vecDot(point - first, along) < 0  ? GLine(point, first)
+                       : vecDot(point - last, along) > 0 ? GLine(point, last)
+                                                         : lineAcross(middle, point);
   for (const int end : {0, 1})
     if (const GCurve& side = *(end == 0 ? m_interior.curves.front() : m_interior.curves.back());
         lieOnOneDrawnCarrier(across, side, vertexTolerance))

@@ -38,6 +38,16 @@ std::vector<double> innerWidths(const WinderLines& lines) {
   return widths;
 }
 
+// Neighbours may end in one point of the inner side.
+void expectNoCrossings(const WinderLines& lines) {
+  ASSERT_EQ(lines.result, Success);
+  for (int i = 1; i < lines.risers.numCurves(); ++i) {
+    const GCurve &riser = *lines.risers.getCurve(i), &before = *lines.risers.getCurve(i - 1);
+    for (const XYZ& crossing : intersectCurves(before, riser, true, true).points)
+      EXPECT_NEAR(vecDist(crossing, riser.getEnd(1)), 0, 1e-9) << i;
+  }
+}
+
 // Of the exact drawing and of others that are a hair off.
 void expectAlike(const std::function<std::vector<double>(double)>& findInnerWidths, int numTreads) {
   const std::vector<double> widths = findInnerWidths(0);
@@ -124,13 +134,20 @@ TEST(WinderLines, SinglePointRisersOfUnevenLegsDoNotCrossInASharpTurn) {
       const WinderLines lines =
           linesFor<SinglePtBRGenerator>({{}, {0, first, 0}, {9 * std::sin(turn), first + 9 * std::cos(turn), 0}});
       SCOPED_TRACE(testing::Message() << degrees << " degrees after " << first);
-      ASSERT_EQ(lines.result, Success);
-      for (int i = 1; i < lines.risers.numCurves(); ++i) {
-        const GCurve &riser = *lines.risers.getCurve(i), &before = *lines.risers.getCurve(i - 1);
-        for (const XYZ& crossing : intersectCurves(before, riser, true, true).points)
-          EXPECT_NEAR(vecDist(crossing, riser.getEnd(1)), 0, 1e-9) << i;
-      }
+      expectNoCrossings(lines);
     }
+}
+
+// One goes on along an outer leg, and the one before it begins in the turn.
+TEST(WinderLines, SinglePointRisersDoNotCrossBesideAFillet) {
+  StairsWinderData data = usual;
+  data.runWidth = 8. / 3, data.treadDepth = 1.02, data.filletRadius = 0.4;
+  const Arr<double> legs = computeUShapeLegLengths(15, 1, data.treadDepth, data.runWidth)->lengths;
+  expectNoCrossings(linesFor<SinglePtBRGenerator>(
+      {{}, {0, legs[0], 0}, {legs[1], legs[0], 0}, {legs[1], legs[0] - legs[2], 0}}, data));
+  // After a gentler turn the inner side of the last leg begins farther from the middle one.
+  data = {.runWidth = 3, .treadDepth = 1, .minTreadWidthAtCorner = 0.25, .filletRadius = 0.3};
+  expectNoCrossings(linesFor<SinglePtBRGenerator>({{}, {0, 7.2, 0}, {3.7, 7.2, 0}, {8, 2.9, 0}}, data));
 }
 
 // Legs of equal length do so that hold an even number of treads: at the corner, or in the middle of the leg between
