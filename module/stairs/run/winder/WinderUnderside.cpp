@@ -24,6 +24,24 @@ double findDeepestFall(const Arr<UndersideRow>& rows) {
   return fall;
 }
 
+// The corners go to the sides next to them, but none as far as the next row: the facets between would turn over.
+void joinSides(Arr<UndersideRow>& rows, const SharedSides& sides) {
+  const auto isClearOf = [&](int other, const XYZ& point, std::size_t i, int way) {
+    if (!rows.isValidIndex(other)) return true;
+    const std::vector<XYZ>& row = rows[other].points;
+    const auto isClear = [&](std::size_t from) {
+      return way * vecCross2d(row[from + 1] - row[from], point - row[from]) > almostZero;
+    };
+    return (i == 0 || isClear(i - 1)) && (i + 1 == row.size() || isClear(i));
+  };
+  for (int r = 0; r < rows.count(); ++r) {
+    std::vector<XYZ> joined = rows[r].points;
+    sides.giveTo(joined);
+    for (std::size_t i = 0; i < joined.size(); ++i)
+      if (isClearOf(r - 1, joined[i], i, 1) && isClearOf(r + 1, joined[i], i, -1)) rows[r].points[i] = joined[i];
+  }
+}
+
 // The slab is plane-faced: uniting and cutting twisted faces costs the kernel seconds a corner, where it ends at all.
 std::vector<FloorFacet> makeUndersideFacets(const Arr<UndersideRow>& rows, int firstIndex) {
   std::vector<FloorFacet> facets;
@@ -83,7 +101,7 @@ Err generateWinderUndersideGeom(const StairsRunAndLanding* host, const StairsRun
   shape.firstHeight = run->getHeightAtRiserNew(0) - drop;
   Arr<UndersideRow> rows;
   if (const Err err = sampleWinderUnderside(run->getCompatibleCrvInfo(), shape, rows)) return err;
-  for (UndersideRow& row : rows) sides.giveTo(row.points);
+  joinSides(rows, sides);
 
   constexpr double leastHeight = 2;
   constexpr int indexesPerComponent = 1024;
