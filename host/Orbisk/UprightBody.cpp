@@ -17,7 +17,7 @@
 namespace {
 
 constexpr double upright = 1e-9;   // of normals
-constexpr double steepest = 0.05;  // the least upward part of the normal of a cover
+constexpr double steepest = 1e-5;  // the least upward part of the normal of a cover
 constexpr double fitTolerance = 1e-6;
 
 using Cover = UprightBody::Cover;

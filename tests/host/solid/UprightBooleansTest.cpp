@@ -188,4 +188,19 @@ TEST_F(UprightBooleansTest, AWallThatPassesManyCornersStandsOnItsOwn) {
 // A few: the kernel takes a second for each meeting of wound faces.
 TEST_F(UprightBooleansTest, AlsoOfWoundBodies) { compareWithKernel(9, true); }
 
+// As the underside of a winder is beside the point where its risers meet.
+TEST_F(UprightBooleansTest, AFaceMayBeAllButUpright) {
+  for (const double run : {0.5, 0.05, 0.005}) {
+    Owner<Geometry> leaning = empty();
+    ASSERT_EQ(leaning->extrudeCurveLoop(*polygon({{1.5, -1, -5}, {4, -1, -5}, {4, -1, 5}, {1.5 + run, -1, 5}}),
+                                        {0, 1, 0}, 5, 55, 56, 0, 0, {}, {}),
+              ErrCode::ok);
+    const std::vector<SolidShapePtr> round{ring(3, 1)}, other{leaning->getSolidBody().getShape()};
+    const auto common = combineUprightBodies(round, other, BooleanKind::Common, false);
+    ASSERT_TRUE(common) << run;
+    EXPECT_TRUE(isValidShape(*common->shape));
+    EXPECT_NEAR(*volumeOf(*common->shape), *volumeOf(*combineByKernel(round, other, BooleanKind::Common)->shape), 1e-6);
+  }
+}
+
 }  // namespace
