@@ -110,9 +110,12 @@ Owner<Plane> makeMitrePlane(const SupportCurveEnd& leader, const SupportCurveEnd
       (!goesStraightOn || leader.is(Line) || follower.is(Line)))
     return nullptr;
   const std::optional<CurveMeeting> meeting = intersectCurvesNearPnt(*leader.curve, *follower.curve, leader.point());
-  // Two that turn meet at the corner of their sides, also where one is shorter than the other is set in.
+  // Two that turn meet at the corner of their sides, also where one is shorter than the other is set in. A post is
+  // short in plan, and its edges lie beside its path.
+  const bool meetsPost = isPost(*leader.curve) || isPost(*follower.curve);
   const auto reachesOn = [&](const SupportCurveEnd& at, double param) {
-    return !goesStraightOn || &at == measured || isParamInsideRangeAtEnd(at.curve->getEndParams(), at.end, param);
+    return !goesStraightOn || meetsPost || &at == measured ||
+           isParamInsideRangeAtEnd(at.curve->getEndParams(), at.end, param);
   };
   if (!meeting || !reachesOn(leader, meeting->paramA) || !reachesOn(follower, meeting->paramB)) return nullptr;
   // Over uneven treads two lines of a run may end at heights that are far apart, or have bodies that differ in depth,
@@ -356,6 +359,10 @@ double computeLengthBetween(const SupportCurveEnd& start, const SupportCurveEnd&
 }  // namespace
 
 double getLineSlope(const GLine& line) { return std::tan(pi / 2 - vecAngle(line.getDirVec(), zAxis)); }
+bool isPost(const GCurve& path) {
+  const auto* line = as<GLine>(&path);
+  return line && getLineSlope(*line) > steepestAlongTreads;
+}
 double getLineSlopeAngle(const GLine& line) { return slopeAngleOf(line.getDirVec()); }
 double getHelixSlopeAngle(const GCylindricalHelix& helix) { return slopeAngleOf(helix.unitTangent(0, true)); }
 

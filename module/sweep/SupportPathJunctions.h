@@ -66,6 +66,9 @@ struct SupportJoin {
 namespace StairsSupportUtils {
 // -- Slopes. The angles are never negative.
 double getLineSlope(const GLine& line);
+// A support that is steeper than any along treads rises past risers that stand in one point.
+inline constexpr double steepestAlongTreads = 3;
+bool isPost(const GCurve& path);
 double getLineSlopeAngle(const GLine& line);
 double getHelixSlopeAngle(const GCylindricalHelix& helix);
 // Of a line, a helix or a level arc.

@@ -123,7 +123,10 @@ bool StairsWinderRunSupportCell::suppressJoinAtEnd(int end) const {
   const bool changesSlopeAlongLeg =
       a && b && findDrawnSense(atHeight(a->getDirVec(), 0), atHeight(b->getDirVec(), 0), a->approxLength());
   if (side == WinderSide::Outer) return changesSlopeAlongLeg;
-  return !a || !b || (changesSlopeAlongLeg && (hasNoRoomForMitres(*support) || hasNoRoomForMitres(*other)));
+  if (!a || !b) return true;
+  // A post ends at its neighbours however short these are, else it would rise far above them.
+  return changesSlopeAlongLeg && !StairsSupportUtils::isPost(*a) && !StairsSupportUtils::isPost(*b) &&
+         (hasNoRoomForMitres(*support) || hasNoRoomForMitres(*other));
 }
 
 Err StairsWinderRunSupportCell::hideOverlapEdges_(Face& endFace) const {

@@ -65,6 +65,11 @@ std::vector<Notch> findNotches(const GCurve& flatEdge, const Steps& steps) {
   addAlong(flatEdge, 0);
   addAlong(GLine(flatEdge.getEnd(1), flatEdge.getEnd(1) + after), 1);
   std::ranges::sort(notches, {}, &Notch::part);
+  // Where treads end in one point, a step may begin behind a higher one, and lies within that.
+  double highest = -HUGE_VAL;
+  std::erase_if(notches, [&](const Notch& notch) {
+    return notch.height < std::exchange(highest, std::max(highest, notch.height));
+  });
   return notches;
 }
 

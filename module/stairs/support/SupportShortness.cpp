@@ -2,6 +2,7 @@
 
 #include <deque>
 
+#include "Tarvek/Vectors.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/support/StairsSupport.h"
 #include "stairs/support/StairsSupportUtils.h"
@@ -17,6 +18,16 @@ bool canBeShort(const StairsSupport& support) {
     return joined && (StairsSupportUtils::areSupportsOnDifferentRuns(support, *joined.support) ||
                       (run->isWinderRun() && as<GCylindricalHelix>(joined.support->getSupportPathCurve())));
   }));
+}
+
+// The steps, out of which carriages are cut, begin a nosing and a riser behind the first riser line. The inner side of
+// a winder may come to its fillet before that.
+bool endsBeforeFirstStep(const StairsSupport& support) {
+  const auto* run = as<StairsRun>(support.getHostComponent());
+  const auto* path = as<GLine>(support.getSupportPathCurve());
+  return run && path && run->getBeginWithRiser() && support.isOpenCarriage() &&
+         !support.getLogicJoinedSupportAtEnd(0) &&
+         vecLength2d(path->getEnd(1) - path->getEnd(0)) < run->computeTreadRearOffset() + vertexTolerance;
 }
 
 // A support and all beside it that may be short because it is, or because it is not. That spreads from one to the next,
@@ -76,7 +87,8 @@ class SupportRow {
                                                              support->getJoinedSupportAtEndRegardlessOfShortness(1)});
     }
     const std::vector<bool> isShort = StairsSupportUtils::findShortSupports(row, m_isRing);
-    for (int i = 0; i < count(); ++i) m_members[i].isShort = isShort[i];
+    for (int i = 0; i < count(); ++i)
+      m_members[i].isShort = isShort[i] || endsBeforeFirstStep(*m_members[i].at.support);
   }
 
   std::deque<Member> m_members;

@@ -28,6 +28,18 @@ class CurvedSupports : public ShapedRunsTest {
       if (inTheMiddle) type().setNumberOfIntermediateSupports(1);
     });
   }
+  // Lowest and highest at a point in plan; the other way round where there is none.
+  std::array<double, 2> extentOfLeftStringer(const StairsRun& run, const XYZ& place) const {
+    double low = HUGE_VAL, high = -HUGE_VAL;
+    for (const ElementId id : run.getSupportsOfSide(0)) {
+      const Geometry& stringer = *document.get<StairsSupport>(id)->getGeometry();
+      if (const auto above = castVerticalRay(stringer, atHeight(place, 99), false))
+        high = std::max(high, above->elevation);
+      if (const auto below = castVerticalRay(stringer, atHeight(place, -99), true))
+        low = std::min(low, below->elevation);
+    }
+    return {low, high};
+  }
   // Each has one body. By user's side, 2 for the middle.
   std::vector<double> volumesOfBeams(const StairsRun& run, int side) {
     std::vector<double> volumes;
@@ -467,25 +479,62 @@ TEST_F(CurvedSupports, AStringerOfAWinderHasNoGapBeforeItsFillet) {
   EXPECT_NEAR(stringer.overlap, 0, 1e-3);
 }
 
-// Where risers crowd towards the corners, the stringer bends with them.
+// So little of the leg is left before it that this ends in front of the first step, however steep it is.
+TEST_F(CurvedSupports, ACarriageOfAWinderMayBeginAtItsFillet) {
+  constexpr double radius = 0.4;
+  useCarriages(true, true, false);
+  for (const auto& [style, share] :
+       {std::pair(StairsWinderStyle::SinglePoint, 0.3), {StairsWinderStyle::Balanced, 0.95}}) {
+    StairsRun& run = addWinder(18, 2, true, style);
+    edit([&] {
+      StairsWinderPattern& pattern = *run.getWinderRunCellFW()->getWinderPatternForWrite();
+      pattern.setNumberOfStraightStepsAtBegin(&run, 0);
+      OwnerArr<GCurve> legs = run.getWinderRunCell()->getLocationPath();
+      GCurve& first = *legs.front();
+      const double rest = share * run.computeTreadRearOffset();
+      first.setEndParam(0, first.getEndParam(1) - run.getActualRunWidth() / 2 - radius - rest);
+      EXPECT_EQ(run.resetWinderLocationPath(legs), ErrCode::ok);
+      pattern.setFilletRadiusAtInnerCorner(&run, radius);
+      pattern.setHasFilletAtInnerCorner(&run, true);
+    });
+    EXPECT_EQ(UnitedSupports(*stairs, 0).pieces, 1) << share;
+    edit([&] { document.deleteElementAndChildren(run.getId()); });
+  }
+}
+
+TEST_F(CurvedSupports, TheCarriagesOfASpiralMayEndAboveTheirStart) {
+  useCarriages(true, true, false);
+  const StairsRun& run = addSpiral(2.6, twoPi - 0.05);
+  for (const int side : {0, 1}) EXPECT_GT(volumesOfBeams(run, side).at(0), 1) << side;
+}
+
+// Where risers crowd towards the corners, the stringer bends with them. The legs of a balanced winder leave them one
+// point on each side of the well, past which it rises as a post.
 TEST_F(CurvedSupports, TheInnerTreadsOfAWinderEndInTheirStringer) {
   constexpr double within = 0.03, tolerance = 0.06;
   constexpr auto balanced = StairsWinderStyle::Balanced, singlePoint = StairsWinderStyle::SinglePoint;
-  for (const auto& [numRisers, style] :
-       {std::pair(14, balanced), {20, balanced}, {27, balanced}, {16, singlePoint}, {27, singlePoint}}) {
-    const StairsRun& run = addWinder(numRisers, 3, true, style);
+  const struct {
+    int numRisers;
+    StairsWinderStyle::Enum style;
+    bool isDrawnToOnePoint = false;
+    double filletRadius = 0;
+  } cases[] = {{14, balanced},    {20, balanced},       {27, balanced},           {16, singlePoint},
+               {27, singlePoint}, {17, balanced, true}, {17, balanced, true, 0.3}};
+  for (const auto& [numRisers, style, isDrawnToOnePoint, filletRadius] : cases) {
+    SCOPED_TRACE(filletRadius);
+    StairsRun& run = addWinder(numRisers, 3, true, style);
+    if (isDrawnToOnePoint)
+      edit([&, radius = filletRadius] {
+        run.setParameterValue(ElementId(WinderParameter::style), IntegerParameterValue(singlePoint));
+        StairsWinderPattern& pattern = *run.getWinderRunCellFW()->getWinderPatternForWrite();
+        if (radius > 0) pattern.setFilletRadiusAtInnerCorner(&run, radius);
+        pattern.setHasFilletAtInnerCorner(&run, radius > 0);
+      });
     const auto risers = riserEndsOf(run);
     int numTreads = 0;
     for (std::size_t i = 0; i + 1 < risers.size(); ++i) {
       const XYZ place = (risers[i][0] + risers[i + 1][0]) / 2 + asUnitOrZero(risers[i][0] - risers[i][1]) * within;
-      double low = HUGE_VAL, high = -HUGE_VAL;
-      for (const ElementId id : run.getSupportsOfSide(0)) {
-        const Geometry& stringer = *document.get<StairsSupport>(id)->getGeometry();
-        if (const auto above = castVerticalRay(stringer, atHeight(place, 99), false))
-          high = std::max(high, above->elevation);
-        if (const auto below = castVerticalRay(stringer, atHeight(place, -99), true))
-          low = std::min(low, below->elevation);
-      }
+      const auto [low, high] = extentOfLeftStringer(run, place);
       if (high < low) continue;  // astride a corner
       const double tread = run.getHeightAtRiserNew(static_cast<int>(i));
       EXPECT_GT(high, tread - tolerance) << numRisers << " risers, tread " << i;
@@ -493,6 +542,33 @@ TEST_F(CurvedSupports, TheInnerTreadsOfAWinderEndInTheirStringer) {
       ++numTreads;
     }
     EXPECT_GE(numTreads, numRisers - 3);
+    edit([&] { document.deleteElementAndChildren(run.getId()); });
+  }
+}
+
+// Without straight steps there, most treads end in one point at the foot or at the top of the run.
+TEST_F(CurvedSupports, APostBesideTheEndOfAWinderIsMitredToItsNeighbours) {
+  for (const int end : {0, 1}) {
+    SCOPED_TRACE(end);
+    StairsRun& run = addWinder(17, 3, true);
+    edit([&] {
+      run.setParameterValue(ElementId(WinderParameter::style), IntegerParameterValue(StairsWinderStyle::SinglePoint));
+      StairsWinderPattern& pattern = *run.getWinderRunCellFW()->getWinderPatternForWrite();
+      end ? pattern.setNumberOfStraightStepsAtEnd(&run, 0) : pattern.setNumberOfStraightStepsAtBegin(&run, 0);
+    });
+    const UnitedSupports stringer(*stairs, 0);
+    EXPECT_EQ(stringer.pieces, 1);
+    EXPECT_NEAR(stringer.overlap, 0, 1e-5);
+    for (const ElementId id : run.getSupportsOfSide(0))
+      for (const Edge* edge : document.get<StairsSupport>(id)->getGeometry()->getAllEdges())
+        EXPECT_NE(edge->getVisibleType(), VisibleType::Hidden);
+
+    // Six treads end there.
+    const int first = end ? 10 : 1;
+    const auto [low, high] = extentOfLeftStringer(run, riserEndsOf(run)[first][0] + XYZ(0, 0.6, 0));
+    EXPECT_LT(low, run.getHeightAtRiserNew(first));
+    EXPECT_GT(high, run.getHeightAtRiserNew(first + 5));
+    EXPECT_LT(high, run.getHeightAtRiserNew(first + 5) + 1);
     edit([&] { document.deleteElementAndChildren(run.getId()); });
   }
 }

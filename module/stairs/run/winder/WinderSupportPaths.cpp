@@ -7,6 +7,7 @@
 #include "frame/Warn.h"
 #include "stairs/run/StairsRun.h"
 #include "stairs/run/winder/StairsWinderRunCell.h"
+#include "sweep/SupportPathJunctions.h"
 
 namespace {
 using Record = BoundaryCurveRiserInfo;
@@ -150,17 +151,46 @@ struct WayOverRisers {
   }
 };
 
+// So many risers in one point are more than a slope along the treads reaches: the support rises past them as a post.
+constexpr int fewestAtPost = 4;
+constexpr double steepestPost = 12;
+constexpr double roomBesidePost = 0.6;  // feet to an end of the run: half of its depth, and its mitre
+
+// A short leg has no room for it.
+bool needsPost(const Record& record) {
+  const Arr<BoundaryRiserPoint>& risers = record.risers;
+  const double gap = record.riserHeight / steepestPost, width = (fewestAtPost - 1) * gap;
+  if (record.boundaryCurve->approxLength() < 2 * roomBesidePost + risers.count() * gap) return false;
+  for (int first = 0, last = fewestAtPost - 1; last < risers.count(); ++first, ++last)
+    if (risers[last].param - risers[first].param < width) return true;
+  return false;
+}
+
+// The risers, as far apart as a post needs them.
+std::vector<BoundaryRiserPoint> spreadRisers(const Record& record) {
+  std::vector<BoundaryRiserPoint> risers(record.risers.begin(), record.risers.end());
+  const auto leastBefore = [&](std::size_t i) {
+    const bool isAtEndOfRun = (i == 1 && !record.previousCurve) || (i + 1 == risers.size() && !record.nextCurve);
+    return isAtEndOfRun ? roomBesidePost : record.riserHeight / steepestPost;
+  };
+  for (std::size_t i = 1; i < risers.size(); ++i)
+    risers[i].param = std::max(risers[i].param, risers[i - 1].param + leastBefore(i));
+  double last = record.boundaryCurve->getEndParam(1);
+  for (std::size_t i = risers.size(); i-- > 0; last -= leastBefore(i))
+    risers[i].param = std::min(risers[i].param, last);
+  return risers;
+}
+
 // Passes each riser nearer to its own height than to that of the next, else treads would hang free beside the support.
 // It takes as few lines as that needs, and of equally few those that pass the risers most closely. Where risers crowd
 // so much that a piece along them would be too short for its mitres, it comes as near as it can.
 std::vector<PitchLine> followRisers(std::span<const BoundaryRiserPoint> risers, double riserHeight) {
-  constexpr double steepest = 3;
   std::vector<WayOverRisers> ways{{riserHeight / 2}};  // to each riser
   for (std::size_t to = 1; to < risers.size(); ++to) {
     WayOverRisers best;
     for (std::size_t from = 0; from < to; ++from) {
       const auto pitch = PitchLine::through(risers[from], risers[to]);
-      if (!pitch || pitch->slope > steepest) continue;
+      if (!pitch || (pitch->slope > StairsSupportUtils::steepestAlongTreads && to - from < fewestAtPost - 1)) continue;
       double farthest = ways[from].farthest;
       for (const BoundaryRiserPoint& riser : risers.subspan(from, to - from))
         farthest = std::max(farthest, std::abs(riser.height - pitch->heightAt(riser.param)));
@@ -180,7 +210,8 @@ std::vector<PitchLine> followRisers(std::span<const BoundaryRiserPoint> risers, 
 bool generateInnerSideSupportLine(const Record& record, const Neighbours& neighbours, OwnerArr<GCurve>& path) {
   if (!pitchOf(record)) return generateLineOfLoneRiser(record, neighbours, path);
   const std::vector<PitchLine> pitches =
-      followRisers({&riserAtEnd(record, 0), &riserAtEnd(record, 1) + 1}, record.riserHeight);
+      needsPost(record) ? followRisers(spreadRisers(record), record.riserHeight)
+                        : followRisers({&riserAtEnd(record, 0), &riserAtEnd(record, 1) + 1}, record.riserHeight);
   std::array<std::optional<double>, 2> ends;
   for (int end : {0, 1})
     if (risesBeyondNext(record, end == 0 ? pitches.front() : pitches.back(), end))
@@ -348,7 +379,7 @@ std::optional<OwnerArr<GCurve>> makeWinderSupportPath(Arr<Record> side, bool isO
   for (int i = 0; i < side.count(); ++i)
     if (isArc(i))
       path.append(side[i].boundaryCurve->copy());
-    else if (!nosings.isEmpty() && (isArc(i - 1) || isArc(i + 1)))
+    else if (!nosings.isEmpty() && (isArc(i - 1) || isArc(i + 1)) && !needsPost(side[i]))
       path.append(makeOwner<GLine>(makeLegBesideFillet(side, i, nosings)));
     else if (!generate(side[i], {recordAt(i - 1), recordAt(i + 1)}, path))
       return std::nullopt;
