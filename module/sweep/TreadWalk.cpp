@@ -121,6 +121,15 @@ int TreadWalk::findRiserAt(int tread, const XYZ& point) const {
   return -1;
 }
 
+int TreadWalk::findLastTreadTo(const XYZ& point, int tread, int step) const {
+  const auto runsToPoint = [&](int next) {
+    const GCurve* riser = holds(next, point) ? findNearestRiserCurve(next, next + (step > 0), point) : nullptr;
+    return riser && distanceOnGround(*riser, point) < drawingTolerance;
+  };
+  while (runsToPoint(tread + step)) tread += step;
+  return tread;
+}
+
 // Between risers that fan out it goes by the angle, so that a helix stays one. None in a point in which both end.
 std::optional<double> TreadWalk::findProgress(int tread, const XYZ& point) const {
   const GCurve *front = findNearestRiserCurve(tread, tread, point),

@@ -38,6 +38,8 @@ class TreadWalk {
   bool holds(int tread, const XYZ& point) const { return holds(tread, point, drawingTolerance); }
   std::vector<int> findTreadsAt(const XYZ& point) const { return findTreadsAt(point, drawingTolerance); }
   std::vector<int> findTreadsAt(const XYZ& point, double tolerance) const;
+  // From that tread on up (1) or down (-1), the last one of those that run to the point.
+  int findLastTreadTo(const XYZ& point, int tread, int step) const;
   // Those that the treads at the point give it, in their order. Treads a hair beside it are asked when none of these
   // has one.
   std::vector<SurfaceHeight> findHeights(const XYZ& point,

@@ -34,6 +34,10 @@ Interval span(const Interval& a, const Interval& b) { return {std::min(a.start, 
 
 bool isLevel(const HeightKnot& a, const HeightKnot& b) { return std::abs(a.height - b.height) < almostZero; }
 
+bool turnsAt(const Arr<const GCurve*>& curves, std::size_t joint) {
+  return joint > 0 && joint < curves.size() && findDrawnSenseAtJoint(*curves[joint - 1], *curves[joint]) != 1;
+}
+
 // A run may end with a tread, before which the path bends at the last nosing.
 HeightLine straightenBetweenLevelEnds(const HeightLine& line, double tolerance) {
   const auto bend = std::ranges::adjacent_find(line, std::not_fn(isLevel));
@@ -85,10 +89,31 @@ HeightLine SketchOnStairs::findHeights(const Component& component, const GCurve&
   return simplifyHeightLine(cutHeightLine(line, range), almostZero);
 }
 
+// The treads with which a run begins or ends may run to a point of its side. A curve that ends there climbs past all
+// their risers within the length. Answers whether it comes to the first riser.
+bool SketchOnStairs::Stretch::climbInPoint(int end, const GCurve& curve, double length) {
+  const HeightKnot last = end ? line.back() : line.front(), before = end ? line[line.size() - 2] : line[1];
+  if (isLevel(before, last)) return false;  // along a riser
+  const bool isUpper = last.height > before.height;
+  const StairsRunAndLanding& run = *component->element;
+  const int tread = component->treads.findLastTreadTo(curve.evaluate(last.param), treads[end], isUpper ? 1 : -1);
+  const double height = std::min(run.getHeightAtRiserNew(tread + isUpper), run.getTopElevation());
+  const bool endsRun = isUpper ? height > run.getTopElevation() - almostZero : tread == 0;
+  if (tread == treads[end] || !endsRun) return false;
+  Interval rest{line.front().param, line.back().param};
+  const double way = std::min(TreadWalk::getParamTolerance(curve, length), rest.length());
+  end ? rest.end -= way : rest.start += way;
+  line = simplifyHeightLine(cutHeightLine(line, rest), almostZero);
+  line.insert(end ? line.end() : line.begin(), {last.param, height});
+  return !isUpper;
+}
+
 // One from each place where the curve is on a tread, as far as it goes on from tread to tread.
-std::vector<SketchOnStairs::Stretch> SketchOnStairs::findStretches(const Component& component, const GCurve& curve,
+std::vector<SketchOnStairs::Stretch> SketchOnStairs::findStretches(const Component& component,
+                                                                   const Arr<const GCurve*>& curves,
                                                                    const GCurve& whole, std::size_t index) const {
   using Stay = TreadWalk::Stay;
+  const GCurve& curve = *curves[index];
   const std::vector<Stay> stays = component.treads.findStays(whole);
   const double tolerance = TreadWalk::getParamTolerance(curve);
   const auto goesOn = [&](const Stay& a, const Stay& b) {
@@ -108,7 +133,10 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findStretches(const Compone
       const double param = end ? on.end : on.start, inside = param + (end ? -tolerance : tolerance) / 2;
       const Stay& last = *std::ranges::find_if(chain, [&](const Stay& stay) { return stay.params.end >= inside; });
       stretch.treads[end] = last.tread;
-      if (last.risers[end] == 0 && std::abs((end ? last.params.end : last.params.start) - param) < tolerance)
+      if (std::abs((end ? last.params.end : last.params.start) - param) >= tolerance) continue;
+      // In a corner the rails join two heights. Elsewhere the path itself climbs, on a piece that is more than a hair.
+      const bool isInCorner = std::abs(param - curve.getEndParam(end)) < tolerance && turnsAt(curves, index + end);
+      if (last.risers[end] == 0 || stretch.climbInPoint(end, whole, isInCorner ? almostZero : 2 * drawingTolerance))
         stretch.foot[end] = component.element->getMinHeight();
     }
   }
@@ -117,7 +145,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findStretches(const Compone
 
 bool SketchOnStairs::carries(ElementId id, const GCurve& curve) {
   const Component* component = getComponent(id);
-  return component && !findStretches(*component, curve, curve, 0).empty();
+  return component && !findStretches(*component, {&curve}, curve, 0).empty();
 }
 
 // -- The walk
@@ -168,7 +196,7 @@ std::vector<SketchOnStairs::Stretch> SketchOnStairs::findAllStretches(const Arr<
     const auto add = [&](const GCurve& whole, double aside) {
       for (ElementId id : m_stairs.getStairsRunsAndLandings())
         if (const Component* component = getComponent(id))
-          for (Stretch& stretch : findStretches(*component, *curves[i], whole, i)) {
+          for (Stretch& stretch : findStretches(*component, curves, whole, i)) {
             // Beside a landing at its height, or a run with more than half of whose heights it was drawn.
             const Interval own = stretch.getRange();
             const double least =
@@ -424,10 +452,7 @@ std::vector<SketchOnStairs::Footing> SketchOnStairs::place(const Arr<const GCurv
     while (behind < walk.size() && walk[behind].curve == i) ++behind;
     const std::span<Stretch> way = std::span(walk).subspan(first, behind - first);
     for (const int end : {1, 0}) {
-      const std::size_t joint = i + static_cast<std::size_t>(end);
-      const bool turns =
-          joint > 0 && joint < curves.size() && findDrawnSenseAtJoint(*curves[joint - 1], *curves[joint]) != 1;
-      leadSlopesOut(way, (end ? 1 : -1) * curves[i]->getEndParam(end), turns);
+      leadSlopesOut(way, (end ? 1 : -1) * curves[i]->getEndParam(end), turnsAt(curves, i + end));
       std::ranges::reverse(way);
       for (Stretch& stretch : way) flipHeightLine(stretch.line);
     }

@@ -62,6 +62,7 @@ class SketchOnStairs {
     double getHeight(int end) const { return foot[end].value_or((end ? line.back() : line.front()).height); }
     double getLevelBeyond(int end) const;
     Interval getRange() const;
+    bool climbInPoint(int end, const GCurve& curve, double length);
   };
   struct Walk {
     int before = -1;       // the walk without its last stretch, or none
@@ -82,8 +83,8 @@ class SketchOnStairs {
   const Component* getComponent(ElementId id);  // null for other elements
   HeightLine findHeights(const Component& component, const GCurve& curve, const std::vector<TreadWalk::Stay>& stays,
                          const Interval& range) const;
-  // The whole curve goes on beyond the ends of the curve, and has the same parameters.
-  std::vector<Stretch> findStretches(const Component& component, const GCurve& curve, const GCurve& whole,
+  // The whole curve goes on beyond the ends of that with the index, and has the same parameters.
+  std::vector<Stretch> findStretches(const Component& component, const Arr<const GCurve*>& curves, const GCurve& whole,
                                      std::size_t index) const;
   double findDistance(const Stand& stand, const Interval& heights) const;
   bool areOnFloor(const Interval& heights) const;  // that of the ground or the upper one

@@ -473,6 +473,39 @@ TEST_F(StairsHostTest, ASketchedRun) {
   expectPathsOnNosings(*stairs, 0.126);
 }
 
+// Three risers each meet where its inner side begins, in the corner, and where the side ends.
+TEST_F(StairsHostTest, ASketchedRunWhoseTreadsRunToPoints) {
+  RunSketch sketch{.boundaries = polyline({{-3, 0, 0}, {-3, -3, 0}, {5, -3, 0}, {5, 6, 0}, {2, 6, 0}}),
+                   .path = polyline({{-1.5, 0, 0}, {-1.5, -1.5, 0}, {3.5, -1.5, 0}, {3.5, 4.5, 0}, {2, 4.5, 0}})};
+  sketch.boundaries.append(makeOwner<GLine>(XYZ(0, 0, 0), XYZ(2, 0, 0)));
+  sketch.boundaries.append(makeOwner<GLine>(XYZ(2, 0, 0), XYZ(2, 3, 0)));
+  for (const auto& [inner, outer] : {std::pair(XYZ(0, 0, 0), XYZ(-3, 0, 0)),
+                                     {{0, 0, 0}, {-3, -2, 0}},
+                                     {{0, 0, 0}, {0, -3, 0}},
+                                     {{2, 0, 0}, {2, -3, 0}},
+                                     {{2, 0, 0}, {5, -2, 0}},
+                                     {{2, 0, 0}, {5, 0, 0}},
+                                     {{2, 3, 0}, {5, 3, 0}},
+                                     {{2, 3, 0}, {5, 5, 0}},
+                                     {{2, 3, 0}, {2, 6, 0}}})
+    sketch.risers.append(makeOwner<GLine>(inner, outer));
+  const ElementId below = addRun({-1.5, 7, 0}, {-1.5, 3, 0}).getId(), winder = addSketched(sketch, 2.5).getId();
+  edit([&] { StairsLanding::createAutomaticLanding(&document, below, winder); });
+  scope->commit();
+  const CurveLoop side = polyline({{0, 7, 0}, {0, 0, 0}, {2, 0, 0}, {2, 3, 0}, {-2, 3, 0}});
+  EXPECT_EQ(show(layOn(*stairs, side)),
+            "(0,7,0.5)-(0,3,2.5)-(0,0,2.5) (0,0,4)-(2,0,4.5) (2,0,5.5)-(2,3,6) (2,3,7)-(-2,3,7)");
+  // A path that ends there has all risers under it.
+  const CurveLoop alone = polyline({{0, 0, 0}, {2, 0, 0}, {2, 3, 0}});
+  EXPECT_EQ(show(layOn(*stairs, alone)), "(0,0,3)-(0.0104,0,4.0026)-(2,0,4.5) (2,0,5.5)-(2,2.9896,5.9983)-(2,3,7)");
+  expectPiecesWhereTheWholeLies(*stairs, alone);
+  expectPiecesWhereTheWholeLies(*stairs, polyline({{2, 3, 0}, {2, 0, 0}, {0, 0, 0}, {0, 7, 0}}));
+  // Along a riser it has passed none.
+  EXPECT_EQ(show(layOn(*stairs, polyline({{-3, -2, 0}, {0, 0, 0}}))), "(-3,-2,3.5)-(0,0,3.5)");
+  edit([&] { document.get<StairsRun>(winder)->setEndWithRiser(false); });
+  EXPECT_EQ(show(layOn(*stairs, polyline({{2, 0, 0}, {2, 3, 0}}))), "(2,0,5.5)-(2,2.9896,5.9983)-(2,3,6.5)");
+}
+
 struct RoundSides {
   double radius, start;
   int numPieces, way;
