@@ -3,32 +3,6 @@
 #include "Tarvek/Vectors.h"
 #include "curves/DrawnCurves.h"
 
-namespace {
-
-// Centres may differ a little: a round flight moves or turns under a railing that stays.
-Owner<GCurve> putOnCircle(const GArc& arc, const GArc& side, double reach) {
-  constexpr double leastCosine = 0.98;  // between the ways of two that run along each other
-  const XYZ middle = arc.evaluate(0.5, true), ahead = arc.unitTangent(0.5, true);
-  const CurveNearest foot = side.closestPoint(middle, true);
-  const XYZ along = side.unitTangent(foot.param);
-  const double cosine = vecDot(along, ahead);
-  Trf ontoSide;
-  if (std::abs(cosine) < leastCosine ||
-      !findRigidBodyTrf(middle, ahead, zAxis, foot.point, cosine < 0 ? -along : along, zAxis, ontoSide))
-    return nullptr;
-  Owner<GCurve> copy = arc.copy();
-  copy->transform(ontoSide);
-  as<GArc>(copy.get())->setRadius(side.getRadius());
-  copy->move(foot.point - copy->evaluate(0.5, true));
-  if (!lieOnOneDrawnCarrier(*copy, side)) return nullptr;
-  for (const CurveOverlap& shared : findDrawnOverlaps(*copy, side, shortCurveTolerance))
-    for (const double param : {shared.onA.start, shared.onA.end})
-      if (vecDist(arc.evaluate(param), copy->evaluate(param)) > reach) return nullptr;
-  return copy;
-}
-
-}  // namespace
-
 OwnerArr<GCurve> prolongAlongSides(const Arr<const GCurve*>& sketch, const Arr<const GCurve*>& sides) {
   OwnerArr<GCurve> copies;
   for (const GCurve* curve : sketch) {
@@ -58,14 +32,29 @@ OwnerArr<GCurve> prolongAlongSides(const Arr<const GCurve*>& sketch, const Arr<c
   return copies;
 }
 
+// The two may be a little askew, and centres may differ a little: a flight moves or turns under a railing that stays,
+// or somebody drags a corner of that.
 Owner<GCurve> putOnSide(const GCurve& curve, const GCurve& side, double reach) {
+  constexpr double leastCosine = 0.98;  // between the ways of two that run along each other
   Owner<GCurve> level = side.copy();
   level->move({0, 0, curve.getEnd(0).z - side.getEnd(0).z});
-  const double distance = level->closestPoint(curve.evaluate(0.5, true), true).distance;
-  if (distance > reach) return nullptr;
-  if (const auto* arc = as<GArc>(&curve), *round = as<GArc>(level.get()); arc && round)
-    return putOnCircle(*arc, *round, reach);
-  for (const double aside : {-distance, distance})
-    if (Owner<GCurve> copy = curve.offset(aside); copy && lieOnOneDrawnCarrier(*copy, *level)) return copy;
-  return nullptr;
+  const XYZ middle = curve.evaluate(0.5, true), ahead = curve.unitTangent(0.5, true);
+  const CurveNearest foot = level->closestPoint(middle, true);
+  const XYZ along = level->unitTangent(foot.param);
+  const double cosine = vecDot(along, ahead);
+  Trf ontoSide;
+  if (foot.distance > reach || std::abs(cosine) < leastCosine ||
+      !findRigidBodyTrf(middle, ahead, zAxis, foot.point, cosine < 0 ? -along : along, zAxis, ontoSide))
+    return nullptr;
+  Owner<GCurve> copy = curve.copy();
+  copy->transform(ontoSide);
+  if (auto* arc = as<GArc>(copy.get()), *round = as<GArc>(level.get()); arc && round) {
+    arc->setRadius(round->getRadius());
+    arc->move(foot.point - arc->evaluate(0.5, true));
+  }
+  if (!lieOnOneDrawnCarrier(*copy, *level)) return nullptr;
+  for (const CurveOverlap& shared : findDrawnOverlaps(*copy, *level, shortCurveTolerance))
+    for (const double param : {shared.onA.start, shared.onA.end})
+      if (vecDist(curve.evaluate(param), copy->evaluate(param)) > reach) return nullptr;
+  return copy;
 }

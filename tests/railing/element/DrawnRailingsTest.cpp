@@ -121,6 +121,19 @@ TEST_F(DrawnRailings, StayAtTheirHeightsWhenTheyAreEditedBesideAFlight) {
   expectHeights(railOf(climbing), climb);
 }
 
+// As it climbed before the corner at the landing was dragged off the side of the flight.
+TEST_F(DrawnRailings, ClimbBesideAFlightAlsoALittleAskew) {
+  build(Plan::BackAgain);
+  for (const double aside : {0.04, -0.04, 0.2, -0.2}) {
+    const ElementId id = draw(polyline({{-2, 1.5, 0}, {10, 1.5, 0}}));
+    change([&] {
+      const CurveLoop dragged = polyline({{-2, 1.5, 0}, {10, 1.5 + aside, 0}});
+      document.get<BaseRailing>(id)->setPath(&dragged);
+    });
+    expectHeights(railOf(id), {3, 3, 3, 8, 8, 8});
+  }
+}
+
 // The other flight lies within reach.
 TEST_F(DrawnRailings, GoWhereTheyAreDrawnAnew) {
   build(Plan::NarrowWell);
