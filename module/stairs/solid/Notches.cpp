@@ -104,21 +104,23 @@ Err createNotchGeomAtEnd(StairsRun& run, NotchEnd end, const SolidBuild& build, 
   return ErrCode::ok;
 }
 
-bool hasNotchAtLanding(const StairsRun& run, const StairsLanding& landing) {
+const GCurve* notchDrivenCurveAt(const StairsLanding& landing, const StairsRun& run) {
   const ComponentNeighbours neighbours(run);
-  return std::ranges::any_of(std::array{notchAtTop, notchAtBottom}, [&](NotchEnd end) {
-    const auto& beside = neighboursAt(neighbours, end);
-    return beside.size() == 1 && beside.front() == &landing && notchDrivenCurve(run, end);
-  });
+  for (const NotchEnd end : {notchAtTop, notchAtBottom})
+    if (const auto& beside = neighboursAt(neighbours, end); beside.size() == 1 && beside.front() == &landing)
+      if (const GCurve* curve = notchDrivenCurve(run, end)) return curve;
+  return nullptr;
 }
 
-// A recess for each tab of a run, a nib for each notch.
+// A recess for each tab of a run, a nib for each notch. They reach from the lower edge of the run's block up to the
+// tread of the landing, which may be thicker or thinner than that of the run.
 Err createLandingNotchGeom(const StairsLanding& landing, const Arr<FillerRecord>& fillers, const SolidBuild& build,
                            Geometry& body, bool& isWhole) {
   constexpr double recessMargin = 1.0 / 192;
   const StairsType& type = *landing.getStairsType();
   if (std::abs(type.getNotchExtension()) <= almostZero) return ErrCode::ok;
   const bool isNib = type.getNotchExtension() < 0;
+  const double top = landing.getBaseElevation() - landing.getTreadThickness();
 
   Arr<ElementId> runs;
   OwnerArr<CurveLoop> risers = landing.getRiserCurves(&runs);
@@ -129,11 +131,15 @@ Err createLandingNotchGeom(const StairsLanding& landing, const Arr<FillerRecord>
   const SharedSides sides = sidesOf(fillers);
   for (std::size_t i = 0; i < risers.size(); ++i) {
     const auto* run = landing.getOther<StairsRun>(runs[i]);
-    if (!run || !hasNotchAtLanding(*run, landing) || !risers[i] || risers[i]->numCurves() != 1) continue;
+    const GCurve* ofRun = run ? notchDrivenCurveAt(landing, *run) : nullptr;
+    if (!ofRun || !risers[i] || risers[i]->numCurves() != 1) continue;
+    const double bottom = ofRun->getEnd(0).z;
+    if (bottom > top - almostZero) continue;
     GCurve& edge = *risers[i]->first();
-    moveCurveToElevation(edge, landing.getBaseElevation() - landing.getTreadThickness() - type.getNotchThickness());
+    moveCurveToElevation(edge, bottom);
     edge.flip();
     TabOrNotch block = makeNotchBlock(edge, landing, isNib ? 0 : recessMargin);
+    block.thickness = top - bottom;
     if (!isNib) block = withClearance(block, type, landing.getThickness());
     sides.giveTo(block.ends);  // so that blocks side by side end in one face, too
     if (addTabOrNotchGeom(block, build, isNib, body) != ErrCode::ok) isWhole = false;

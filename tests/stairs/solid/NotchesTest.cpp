@@ -1,3 +1,4 @@
+#include "fixtures/Solids.h"
 #include "frame/AscendraFailures.h"
 #include "stairs/solid/JoinedGeometry.h"
 #include "stairs/solid/SolidHouse.h"
@@ -36,6 +37,23 @@ TEST_F(Notches, TabsLieInRecessesOfTheLanding) {
   });
   const double slab = landing(0).getThickness() - sizes().tread;
   EXPECT_EQ(gained(), show(XYZ(0.12, -2 * (0.5 * 0.35 + 0.1 * (slab - 0.35)), 0.12)));
+}
+
+// The tread of a run goes on over its tab, and that of the landing over its nib.
+TEST_F(Notches, FitWhereTheLandingHasAnotherTreadThanItsRuns) {
+  for (const double reach : {0.4, -0.2})
+    for (const double tread : {0., 0.05, 0.3}) {
+      change([&] {
+        type().setNotchExtension(reach);
+        landingType().setUseSameTriserAsRun(false);
+        landingType().setHasTread(tread > 0);
+        landingType().setTreadThickness(tread);
+      });
+      EXPECT_NEAR(volumes().y - plain.y, -2 * reach * (sizes().tread + 0.3 - tread) * sizes().width, 1e-7) << tread;
+      for (int i : {0, 1})
+        for (const ElementId part : {run(i).getId(), run(i).getTriserSymId()})
+          EXPECT_LT(commonVolume(shapeOf(document.getElement(part)), shapeOf(&landing(0))), 1e-7) << tread;
+    }
 }
 
 TEST_F(Notches, NibsOfTheLandingLieInNotches) {
