@@ -68,6 +68,7 @@ namespace StairsSupportUtils {
 double getLineSlope(const GLine& line);
 // A support that is steeper than any along treads rises past risers that stand in one point.
 inline constexpr double steepestAlongTreads = 3;
+inline constexpr double roomBesidePost = 0.6;  // feet to an end of its leg: half of its depth, and its mitre
 bool isPost(const GCurve& path);
 double getLineSlopeAngle(const GLine& line);
 double getHelixSlopeAngle(const GCylindricalHelix& helix);

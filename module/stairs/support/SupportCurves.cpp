@@ -40,6 +40,19 @@ void trimSupportSides(std::array<Owner<GCurve>, 2>& sides, const StairsSupport& 
   }
 }
 
+// Risers that end in one point of the side, past which a post rises there, cross a carriage that is set in one after
+// another. So it climbs from the first to the last of them, as far as the slope beside it has room.
+void lengthenPostToRiser(const StairsRun& run, const GLine& own, const GLine& next, int end, GLine& aside) {
+  const XYZ joint = own.getEnd(end), far = StairsSupportUtils::isPost(own) ? next.getEnd(end) : own.getEnd(1 - end);
+  const double room = vecLength2d(far - joint) - StairsSupportUtils::roomBesidePost;
+  const OwnerArr<CurveLoop> risers = run.getOrderedRisers();
+  const auto distanceTo = [&](int riser) { return std::abs(run.getHeightAtRiserNew(riser) - joint.z); };
+  const int riser = std::ranges::min(std::views::iota(0, risers.count()), {}, distanceTo);
+  const XYZ from = aside.getEnd(end), away = asUnitOrZero(atHeight(far - joint, 0));
+  if (const auto crossing = findDrawnCornerInPlan(aside, *risers[riser]->first(), from); crossing && room > 0)
+    aside.setEnd(end, from + away * std::clamp(vecDot(crossing->point - from, away), 0., room));
+}
+
 }  // namespace
 
 // -- Path
@@ -63,6 +76,9 @@ Owner<GCurve> StairsSupportUtils::copyHostCurveAside(const StairsSupport& suppor
     const double far = aside->getEndParam(1 - end);
     if (corner && (end ? corner->paramA - far : far - corner->paramA) > drawingTolerance)
       bendEnd(*aside, end, atHeight(corner->point, aside->getEnd(end).z));
+    if (const auto* run = as<StairsRun>(support.getHostComponent());
+        run && next && !corner && support.isOpenCarriage() && isPost(*curve) != isPost(*next))
+      lengthenPostToRiser(*run, *as<GLine>(curve), *next, end, *as<GLine>(aside.get()));
   }
   return aside;
 }

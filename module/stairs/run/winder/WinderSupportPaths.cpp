@@ -154,13 +154,13 @@ struct WayOverRisers {
 // So many risers in one point are more than a slope along the treads reaches: the support rises past them as a post.
 constexpr int fewestAtPost = 4;
 constexpr double steepestPost = 12;
-constexpr double roomBesidePost = 0.6;  // feet to an end of the run: half of its depth, and its mitre
 
 // A short leg has no room for it.
 bool needsPost(const Record& record) {
   const Arr<BoundaryRiserPoint>& risers = record.risers;
   const double gap = record.riserHeight / steepestPost, width = (fewestAtPost - 1) * gap;
-  if (record.boundaryCurve->approxLength() < 2 * roomBesidePost + risers.count() * gap) return false;
+  if (record.boundaryCurve->approxLength() < 2 * StairsSupportUtils::roomBesidePost + risers.count() * gap)
+    return false;
   for (int first = 0, last = fewestAtPost - 1; last < risers.count(); ++first, ++last)
     if (risers[last].param - risers[first].param < width) return true;
   return false;
@@ -171,7 +171,7 @@ std::vector<BoundaryRiserPoint> spreadRisers(const Record& record) {
   std::vector<BoundaryRiserPoint> risers(record.risers.begin(), record.risers.end());
   const auto leastBefore = [&](std::size_t i) {
     const bool isAtEndOfRun = (i == 1 && !record.previousCurve) || (i + 1 == risers.size() && !record.nextCurve);
-    return isAtEndOfRun ? roomBesidePost : record.riserHeight / steepestPost;
+    return isAtEndOfRun ? StairsSupportUtils::roomBesidePost : record.riserHeight / steepestPost;
   };
   for (std::size_t i = 1; i < risers.size(); ++i)
     risers[i].param = std::max(risers[i].param, risers[i - 1].param + leastBefore(i));
