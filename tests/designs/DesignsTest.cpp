@@ -260,6 +260,10 @@ TEST(KnownDesigns, ObeyTheLawsThatTheyOnceBroke) {
       {1655101229, "angled winder", "drawn", 883},  // a stringer at the corner of a winder has just room enough
       {86, "on stringers", "drawn", 767},           // a post stands where a very steep stringer begins
       {1680002436, "converted run", "drawn", 946},  // a corner lies as far from a riser as it may to be met by it
+      {1, "narrow well", "whole", 664},             // notches reach farther into a landing than its flights are apart
+      {80, "restyled winder", "whole", 778},        // many risers meet in a point of the well beside a stringer
+      {130189, "restyled winder", "whole", 125},    // they cross a carriage that is set in one after another
+      {701426, "restyled winder", "made", 894},     // a riser of a cast winder ends a little before the outer corner
   };
   const auto work = [&](std::size_t job) {
     const auto& [seed, shapeName, law, sum] = designs[job];

@@ -25,6 +25,7 @@ void tell(std::ostream& text, const Construction& with) {
   static constexpr const char* supports[] = {"nothing", "a stringer", "a carriage"};
   text << "  " << methods[with.method];
   if (with.method != Construction::Assembled) text << ", " << with.depth << " thick";
+  if (with.notch > 0) text << ", notches of " << with.notch;
   text << ", treads " << with.treadThickness << " and " << (with.risersSlant ? "slanted " : "") << "risers "
        << with.riserThickness << " thick, nosing " << with.nosing << (with.hasSideNosings ? " also at the sides" : "");
   if (with.left || with.right || with.numMiddleSupports)
@@ -89,6 +90,7 @@ void tell(std::ostream& text, const Flight& flight) {
   if (flight.isConverted) text << ", converted to a sketch";
   if (flight.innerFillet > 0) text << ", inner fillet " << flight.innerFillet;
   if (flight.isSinglePoint) text << ", treads to one point";
+  if (flight.isRestyled) text << ", laid out for balanced ones";
   if (flight.isOtherArm) text << ", from the same landing as the flight before it";
   if (flight.movedRiser >= 0) text << ", riser line " << flight.movedRiser << " moved up by " << flight.movedBy;
   text << "\n";

@@ -51,6 +51,7 @@ struct Flight {
   int numWinders = 0;            // about the post, in the middle of the flight
   double innerFillet = 0;        // of a winder; 0 for a sharp corner
   bool isSinglePoint = false;    // all treads at a winder's corner taper to one point
+  bool isRestyled = false;       // the user chose that after its legs were laid out for balanced treads
   bool isConverted = false;      // to a drawn one
   bool isPlacedByTop = false;    // a winder, whose start and heading are those of its last riser line
   int movedRiser = -1;           // of an older one: the user moved this riser line up the flight, by hand
@@ -71,6 +72,7 @@ struct Construction {
   double nosing = 0;
   bool hasSideNosings = false, risersSlant = false;
   double depth = 0;  // of cast flights and landings
+  double notch = 0;  // by which precast flights reach into their landings; 0: they end at the edge
   Support left = None, right = None;
   int numMiddleSupports = 0;
   double supportWidth = 0, supportDepth = 0;  // of the section

@@ -31,6 +31,8 @@ class Walk {
     if (kind == Flight::Straight && m_design.element == Design::Stairs) {
       next.beginsWithRiser = !m_dice.oneIn(6);
       next.endsWithRiser = !m_dice.oneIn(6);
+      if (m_design.construction.notch > 0)
+        (m_design.flights.size() > 1 ? next.beginsWithRiser : next.endsWithRiser) = false;
     }
     next.length = (m_design.element == Design::Ramp ? numRisers : next.numTreads()) * m_design.treadDepth;
     if (kind == Flight::Straight) m_place += ahead() * next.length;
@@ -103,6 +105,18 @@ void drawU(Design& design, Dice& dice) {
                                                          : dice.metres(0.05, 0.8);
   walk.turn(anySide(dice) * pi, well > 0 ? anyGap(dice) : 0, 0, well);
   walk.flight(design.numRisers - first);
+}
+
+// Of concrete, whose notches or undersides reach farther into the landing than the flights are apart.
+void drawNarrowWell(Design& design, Dice& dice) {
+  Construction& with = design.construction;
+  with.method = dice.oneOf({Construction::CastSmooth, Construction::CastStepped, Construction::Precast});
+  with.left = with.right = Construction::None;
+  with.numMiddleSupports = 0;
+  if (design.element == Design::Stairs && with.method == Construction::Precast) with.notch = dice.metres(0.05, 0.2);
+  drawU(design, dice);
+  XYZ& foot = design.flights[1].start;  // the first flight leads up along the X axis
+  foot.y = std::copysign(design.flights[1].width + dice.metres(0.005, 0.15), foot.y);
 }
 
 void drawThreeFlights(Design& design, Dice& dice) {
@@ -337,6 +351,14 @@ void drawAngledWinder(Design& design, Dice& dice) {
                                                                                       : 120;
   flight.bend = (dice.oneIn(2) ? std::max(dice.oneOf({45., 60., 75.}), least) : dice.between(least, most)) * pi / 180;
   flight.innerFillet = 0;
+}
+
+// Its legs were laid out for balanced treads. Those for one point may be too short for these.
+void drawRestyledWinder(Design& design, Dice& dice) {
+  dice.oneOf({drawLWinder, drawUWinder, drawUWinder, drawAngledWinder})(design, dice);
+  Flight& flight = design.flights[0];
+  flight.isRestyled = !flight.isSinglePoint;
+  flight.isSinglePoint = true;
 }
 
 // A straight flight leads to a winder, or from it.
@@ -601,6 +623,9 @@ const std::vector<Shape>& allShapes() {
       {"branched", drawBranched},
       {"straight and round", drawStraightAndRound},
       {"on stringers", drawOnStringers},
+      {"older narrow well", drawOlder<drawNarrowWell>},
+      {"narrow well", drawNarrowWell},
+      {"restyled winder", drawRestyledWinder},
   };
   return shapes;
 }

@@ -1,4 +1,5 @@
 #include "TolvaneDB/Command.h"
+#include "TolvaneDB/ParamEditing.h"
 #include "TolvaneDB/SymbolIdMgr.h"
 #include "curves/CurveArrays.h"
 #include "designs/building/Building.h"
@@ -31,6 +32,10 @@ ElementId makeType(ADocument& document, const Design& design) {
   type.setMaxRiserHeight(design.height / design.numRisers * (1 + 1e-9));
   type.setMinTreadDepth(design.treadDepth);
   type.setMinRunWidth(std::ranges::min(design.flights, {}, &Flight::width).width);
+  if (with.notch > 0) {
+    type.setGeomUnjoinedEndCutStyle(StairsGeomUnjoinedEndCutStyle::Notch);
+    type.setNotchExtension(with.notch);
+  }
   if (with.measuresWindersByNosings)
     type.setWinderStepFrontMeasurement(StairsWinderStepFrontMeasurement::ByNosingLines);
 
@@ -135,7 +140,8 @@ class FlightBuilder {
 
   // The tool lays the legs out along +Y; here they are turned.
   StairsRun* buildWinder(const Flight& flight, const XYZ& start, const XYZ& ahead, bool turnsLeft) const {
-    const auto style = flight.isSinglePoint ? StairsWinderStyle::SinglePoint : StairsWinderStyle::Balanced;
+    const auto style =
+        flight.isSinglePoint && !flight.isRestyled ? StairsWinderStyle::SinglePoint : StairsWinderStyle::Balanced;
     StairsRun* run = createWinder(m_stairs, start, flight.numRisers, flight.kind == Flight::LWinder ? 2 : 3, turnsLeft,
                                   style, StairsRunLocationPathJustification::Center);
     if (!run) return nullptr;
@@ -207,6 +213,12 @@ void addStairs(ADocument& document, const Design& design, const Storey& storey) 
       if (!flight.beginsWithRiser) run.setBeginWithRiser(false);
       if (!flight.endsWithRiser) run.setEndWithRiser(false);
     });
+    if (flight.isRestyled)
+      edit(document, "style", [&] {
+        const IntegerParameterValue style(StairsWinderStyle::SinglePoint);
+        if (editParameter(run, ElementId(WinderParameter::style), style) != ErrCode::ok)
+          throw RefusedDesign("it does not take the style");
+      });
     if (flight.isConverted)
       edit(document, "conversion", [&] {
         if (run.convertToSketched(&document) != ErrCode::ok) throw RefusedDesign("it cannot be converted");

@@ -68,6 +68,9 @@ inline XYZ findWayUp(const Design& design, const Flight& flight) {
   return design.place.trf().transformVector({std::cos(flight.heading), std::sin(flight.heading), 0});
 }
 
+// By which a flight, or what stands on its side, may reach farther; less than none beside a narrow well.
+double findWidening(const Design& design);
+
 // There and, by the opposite way, back.
 inline MaybeChange shift(const XYZ& way, const std::function<void(ADocument& document, const Trf& motion)>& move) {
   return Change{[=](ADocument& document) { move(document, {.origin = way}); },

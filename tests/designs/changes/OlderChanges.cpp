@@ -42,7 +42,7 @@ MaybeChange changeOffsetOfOlder(const Situation& situation) {
 
 MaybeChange changeWidthOfOlder(const Situation& situation) {
   return add(theOlderStairs(situation.document, true), &Stairs_Legacy::getTreadWidth, &Stairs_Legacy::setTreadWidth,
-             0.3);
+             findWidening(situation.design));
 }
 
 // It takes the tread depth of its new type, so that one of its own does not come back.

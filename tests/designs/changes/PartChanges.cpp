@@ -296,9 +296,11 @@ MaybeChange copyUpstairs(const Situation& situation) {
                 }};
 }
 
+// Beside its other copies, too.
 MaybeChange copyStairs(const Situation& situation) {
   const auto* stairs = theStairs(situation);
-  return stairs && !stairs->getMultistoryStairsId().isValid() ? copyBeside(stairs->getId(), {70, 0, 0}) : MaybeChange();
+  if (!stairs || stairs->getMultistoryStairsId().isValid()) return {};
+  return copyBeside(stairs->getId(), {70. * situation.document.all<StairsElement>().count(), 0, 0});
 }
 
 MaybeChange copyFlight(const Situation& situation) {

@@ -53,10 +53,12 @@ MaybeChange changeRail(const ContinuousRail* rail, const WorkOn<ContinuousRail>&
   return Change{work(false, make), work(true, [](ContinuousRail&) {})};
 }
 
+// Outwards, but not from one side of a narrow well over the flight on the other.
 MaybeChange giveRailItsType(const Situation& situation) {
-  return changeRail(someRail(situation), [](ContinuousRail& rail) {
-    giveOwnType<ContinuousRailType>(rail, [](ContinuousRailType& type) {
-      type.setOffset(type.getOffset() + 0.2);
+  const double outwards = std::copysign(0.2, findWidening(situation.design));
+  return changeRail(someRail(situation), [=](ContinuousRail& rail) {
+    giveOwnType<ContinuousRailType>(rail, [=](ContinuousRailType& type) {
+      type.setOffset(type.getOffset() + outwards);
       type.setStartExtensionLength(type.getStartExtensionLength() + 0.5);
     });
   });

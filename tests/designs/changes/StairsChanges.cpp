@@ -60,9 +60,7 @@ double findWell(const Design& design) {
 MaybeChange changeWidth(const Situation& situation) {
   const auto* run = lastRun(situation.document);
   if (!run || run->isSketchedRun()) return {};
-  // A well that closes takes its railing with it.
-  const double wider = findWell(situation.design) > 0.3 ? 0.3 : -0.3;
-  return add(run, &StairsRun::getActualRunWidth, &StairsRun::setActualRunWidthForAPI, wider);
+  return add(run, &StairsRun::getActualRunWidth, &StairsRun::setActualRunWidthForAPI, findWidening(situation.design));
 }
 
 template <bool atTop>
@@ -221,6 +219,9 @@ MaybeChange convertToSketch(const Situation& situation) {
 }
 
 }  // namespace
+
+// A well that closes takes its railing with it.
+double findWidening(const Design& design) { return findWell(design) > 0.3 ? 0.3 : -0.3; }
 
 std::vector<ChangeKind> stairsChanges() {
   using enum ChangeKind::Company;

@@ -25,11 +25,13 @@ struct MiddleOfTread {
     square = vecCross(directionOf(lower), zAxis);
     if (vecDot(square, way) < 0) square = -square;
     going = vecDot(square, way);
+    reachAside = across * lower.approxLength();
     tapers = std::abs(vecCross2d(directionOf(lower), directionOf(upper))) > 0.01;
   }
   XYZ front, way;  // to its back
   XYZ square;      // to its front, up the flight
   double going;    // at right angles to its front
+  double reachAside;
   bool tapers;
 };
 
@@ -41,14 +43,18 @@ class DepthOfFlight {
  public:
   DepthOfFlight(const StairsRun& run, double overhang)
       : m_run(run), m_type(*run.getStairsRunType()), m_riser(run.getActualRiserHeight()), m_overhang(overhang) {
-    for (const TreadContour& tread : run.getTreadContours()) treads.emplace_back(tread);
-    for (const MiddleOfTread& tread : treads) {
-      m_going += tread.going / static_cast<double>(treads.size());
-      m_isWound |= tread.tapers;
+    double length = 0;  // of both sides
+    for (const TreadContour& tread : run.getTreadContours()) {
+      treads.emplace_back(tread);
+      m_isWound |= treads.back().tapers;
+      for (const CurveLoop* side : {tread.left.get(), tread.right.get()})
+        for (const Owner<GCurve>& curve : side->getCurveArray()) length += curve->approxLength();
     }
+    m_slope = 2 * m_riser * static_cast<double>(treads.size()) / length;
     // The bottom of a landing goes on under a flight until it meets that of the flight. A floor cuts it off.
     Arr<ElementId> below, above;
     run.getPrevAndNextComponentIds(&below, &above);
+    m_followsOther = !below.empty();
     const auto takeBottom = [&](const Arr<ElementId>& neighbours, double& bottom) {
       for (const ElementId id : neighbours)
         if (const auto* landing = run.getDocument()->get<StairsLanding>(id))
@@ -60,41 +66,45 @@ class DepthOfFlight {
 
   // Under a point of the tread whose top is so high; 1 is its back.
   Depths find(const MiddleOfTread& tread, double along, double height) const {
-    Depths depths = m_type.getUndersideSurfaceType() == StairsUndersideSurfaceType::Stepped
-                        ? findStepped(tread, along, height)
-                        : findSmooth(tread, along);
+    const bool isStepped = m_type.getUndersideSurfaceType() == StairsUndersideSurfaceType::Stepped;
+    Depths depths = isStepped ? findStepped(tread, along, height) : findSmooth(tread, along);
+    // Under steps, only what is lower than them goes on: a deeper landing behind them ends at its edge.
+    const double behind = isStepped ? HUGE_VAL : m_bottomBehind;
     for (double* depth : {&depths.least, &depths.most})
-      *depth = height - std::max(std::min(height - *depth, m_bottomBehind), m_bottomBefore);
+      *depth = height - std::max(std::min(height - *depth, behind), m_bottomBefore);
     return depths;
   }
 
   std::vector<MiddleOfTread> treads;
 
  private:
-  // What lies under the treads before it reaches back under this one, as far as it is deep.
+  // What lies under the treads before it reaches back under this one, as far as it is deep. Where the stairs turns,
+  // that may end beside the point.
   Depths findStepped(const MiddleOfTread& tread, double along, double height) const {
     const double own = m_run.getTreadThickness() + m_type.getStructuralDepth();
     constexpr double slack = 0.02;
     const XYZ point = tread.front + tread.way * along;
-    // Under the first tread reaches what the landing before it has.
-    const std::ptrdiff_t lowest = m_bottomBefore < m_run.getBottomElevation() ? 0 : 1;
-    const auto depthWithin = [&](double reach) {
+    // Under the first tread reaches what the flight or landing before it has.
+    const std::ptrdiff_t lowest = m_followsOther ? 0 : 1;
+    const auto depthWithin = [&](double reach, bool isAhead) {
       double depth = own;
       for (auto i = &tread - treads.data(); i >= lowest; --i) {
         const MiddleOfTread& at = treads[static_cast<std::size_t>(i)];
-        if (vecDot(point - at.front, at.square) >= reach) break;
+        const XYZ on = point - at.front;
+        if (vecDot(on, at.square) >= reach || (isAhead && std::abs(vecCross2d(on, at.square)) > at.reachAside)) break;
         depth += m_riser;
+        if (i == 0 && m_bottomBefore > m_run.getCutPlaneElev()) depth = std::max(depth, height - m_bottomBefore);
       }
       return std::min(depth, height - m_run.getStairs()->getStairsBottomElevation());
     };
-    return {depthWithin(m_type.getStructuralDepth() - slack),
-            depthWithin(m_type.getStructuralDepth() + m_overhang + slack)};
+    return {depthWithin(m_type.getStructuralDepth() - slack, true),
+            depthWithin(m_type.getStructuralDepth() + m_overhang + slack, false)};
   }
 
-  // At right angles to the slope, which is that of the whole flight where treads taper. The bottom of a winder is
-  // smoother than its treads: it lies as deep as somewhere under a tread.
+  // At right angles to the slope, which is that of the whole flight where treads taper: there each riser has the same
+  // depth below it. The bottom of a winder is smoother than its treads: it lies as deep as somewhere under a tread.
   Depths findSmooth(const MiddleOfTread& tread, double along) const {
-    const double slope = m_riser / (m_isWound ? m_going : tread.going);
+    const double slope = m_isWound ? m_slope : m_riser / tread.going;
     const double atBack = m_run.getTreadThickness() + m_run.computeTreadRearOffset() * slope +
                           m_type.getStructuralDepth() * std::hypot(1, slope);
     if (m_run.isWinderRun()) return {atBack, atBack + m_riser};
@@ -103,8 +113,8 @@ class DepthOfFlight {
 
   const StairsRun& m_run;
   const StairsRunType& m_type;
-  double m_riser, m_overhang, m_going = 0;
-  bool m_isWound = false;
+  double m_riser, m_overhang, m_slope = 0;
+  bool m_isWound = false, m_followsOther = false;
   double m_bottomBefore = m_run.getCutPlaneElev();
   double m_bottomBehind = 1e9;
 };

@@ -4,6 +4,7 @@
 #include "Tarvek/Vectors.h"
 #include "Velkin/DBView3d.h"
 #include "Velkin/Level.h"
+#include "curves/DrawnCurves.h"
 #include "designs/laws/PlanLaw.h"
 #include "designs/laws/RailingLaw.h"
 #include "designs/laws/Treads.h"
@@ -101,8 +102,8 @@ class OlderPlanInspection {
     return std::ranges::count(pairs, category, side) > 0;
   }
 
-  std::optional<double> findGround(const XYZ& point) const {
-    const auto tread = m_treads.findNearest(point, 1, -1e9, 1e9);
+  std::optional<double> findGround(const XYZ& point, double highest = 1e9) const {
+    const auto tread = m_treads.findNearest(point, 1, -1e9, highest);
     return tread ? std::optional(tread->z) : std::nullopt;
   }
 
@@ -141,14 +142,19 @@ class OlderPlanInspection {
   // Whether the ground there may lie on that side of the mark.
   bool mayBe(bool below, const XYZ& point) const {
     const double slack = m_stairs.getRiserHeight() + 0.01;
+    const Interval side{below ? -1e9 : m_markHeights.start - slack, below ? m_markHeights.end + slack : 1e9};
+    // What is shown before the mark keeps its height, so that no flight far over it is its ground.
+    const double highest = below ? point.z + slack : 1e9;
+    // A rail may go on past the end of its flight, where one that is longer lies beside it.
+    if (constexpr double reach = 1.4; !m_treads.findNearest(point, drawingTolerance, -1e9, highest))
+      return m_treads.findNearest(point, reach, side.start, std::min(side.end, highest)) ||
+             !m_treads.findNearest(point, reach, -1e9, highest);
     constexpr double beside = 0.4;  // two flights may share an edge, over which rails and stringers lie
-    bool isOnGround = false;
-    for (const XYZ& step : {XYZ(beside, 0, 0), XYZ(0, beside, 0), XYZ(-beside, 0, 0), XYZ(0, -beside, 0)})
-      if (const auto ground = findGround(point + step)) {
-        if (below ? *ground < m_markHeights.end + slack : *ground > m_markHeights.start - slack) return true;
-        isOnGround = true;
-      }
-    return !isOnGround;
+    const std::array steps{XYZ(beside, 0, 0), XYZ(0, beside, 0), XYZ(-beside, 0, 0), XYZ(0, -beside, 0)};
+    return std::ranges::any_of(steps, [&](const XYZ& step) {
+      const auto ground = findGround(point + step, highest);
+      return ground && *ground > side.start && *ground < side.end;
+    });
   }
 
   void inspectLines(const Element& element, const Drawing& now, const Drawing& whole) {

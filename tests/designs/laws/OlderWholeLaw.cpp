@@ -6,6 +6,7 @@
 #include "designs/laws/WholeLaw.h"
 #include "fixtures/Loops.h"
 #include "fixtures/Solids.h"
+#include "legacy/stairs/StairsAttributes.h"
 #include "legacy/stairs/Stairs_Legacy.h"
 
 namespace {
@@ -14,8 +15,10 @@ class OlderInspection {
  public:
   OlderInspection(const Design& design, const ADocument& document) : m_design(design), m_place(design.place) {
     const DBView3d view(const_cast<ADocument*>(&document));
-    for (const Stairs_Legacy* stairs : document.all<Stairs_Legacy>())
+    for (const Stairs_Legacy* stairs : document.all<Stairs_Legacy>()) {
       std::ranges::move(collectShownBodies(view, *stairs), std::back_inserter(m_bodies));
+      m_type = document.get<StairsAttributes>(stairs->getTypeId());
+    }
   }
 
   std::string run() {
@@ -32,8 +35,10 @@ class OlderInspection {
   void walkUpStairs() {
     const double riser = m_design.height / m_design.numRisers;
     double height = m_design.place.origin.z;
+    OwnerArr<GCurve> before;
     for (const Flight& flight : m_design.flights) {
-      const FlightLines lines = drawFlight(flight, m_place);
+      FlightLines lines = drawFlight(flight, m_place);
+      if (&flight != &m_design.flights.front()) walkOverLanding(before, lines.risers, height);
       for (int i = 0; i < lines.risers.count(); ++i) {
         height += riser;
         // The last one ends under the floor, whose edge may be half as high.
@@ -43,6 +48,7 @@ class OlderInspection {
             for (const double along : {0.3, 0.9})
               expectGround(between(*lines.risers[i], *lines.risers[i + 1], along, across), height);
       }
+      before = std::move(lines.risers);
     }
   }
 
@@ -60,6 +66,35 @@ class OlderInspection {
               m_design.place.origin.z + m_design.height * (walked + flight.length * (i + 0.5) / last) / length);
       walked += flight.length;
     }
+  }
+
+  // From the last riser of one flight to the first one of the next, and past the well when the stairs turns back.
+  void walkOverLanding(const OwnerArr<GCurve>& lower, const OwnerArr<GCurve>& upper, double height) {
+    constexpr double step = 1.5;  // treads, from the riser before
+    for (const double across : {0.1, 0.5, 0.9}) {
+      expectLanding(between(*lower.end()[-2], *lower.back(), step, across), height);
+      expectLanding(between(*upper[1], *upper[0], step, across), height);
+    }
+    const XYZ ahead =
+        asUnitOrZero(between(*lower.end()[-2], *lower.back(), 1, 0.5) - lower.end()[-2]->evaluate(0.5, true));
+    if (vecDot(ahead, asUnitOrZero(upper[1]->evaluate(0.5, true) - upper[0]->evaluate(0.5, true))) > -0.9) return;
+    XYZ from, to = XYZ(1e9, 0, 0);
+    for (const XYZ& end : lower.back()->getEnds())
+      for (const XYZ& other : upper[0]->getEnds())
+        if (vecDist(end, other) < vecDist(from, to)) from = end, to = other;
+    const double overhang = m_design.construction.nosing * 2 + m_design.construction.riserThickness;
+    expectLanding((from + to) / 2 + ahead * (std::abs(vecDot(to - from, ahead)) / 2 + overhang + 0.05), height);
+  }
+
+  void expectLanding(const XYZ& point, double height) {
+    expectGround(point, height);
+    if (m_design.construction.method == Construction::Assembled) return;
+    const auto isBody = [&](const ShownBody& body) {
+      const auto bottom = body.findBelow(atHeight(point, height - m_type->getTreadThickness() - 0.01));
+      return bottom && bottom->normal.z < 0;
+    };
+    if (std::ranges::none_of(m_bodies, isBody))
+      m_faults << "nothing is cast under the landing at " << show(atHeight(point, height)) << "\n";
   }
 
   static XYZ between(const GCurve& lower, const GCurve& upper, double along, double across) {
@@ -109,6 +144,7 @@ class OlderInspection {
 
   const Design& m_design;
   const Place& m_place;
+  const StairsAttributes* m_type = nullptr;
   std::vector<ShownBody> m_bodies;
   std::ostringstream m_faults;
 };

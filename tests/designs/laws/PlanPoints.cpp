@@ -46,9 +46,15 @@ std::vector<XYZ> pointsWithin(const Polygon& outline, double clearance) {
     const XYZ& corner = outline[i];
     const XYZ back = outline[(i + outline.size() - 1) % outline.size()] - corner;
     const XYZ on = outline[(i + 1) % outline.size()] - corner;
-    const XYZ inwards = asUnitOrZero(asUnitOrZero(back) + asUnitOrZero(on));
+    // An edge may go straight on in the next one but for a hair.
+    constexpr double straight = 0.01;
+    const XYZ bend = asUnitOrZero(back) + asUnitOrZero(on), inwards = asUnitOrZero(bend),
+              aside = vecCross(zAxis, asUnitOrZero(on));
     const double halfAngle = std::acos(std::clamp(vecDot(asUnitOrZero(on), inwards), -1., 1.));
-    for (const double side : {1., -1.}) offer(corner + inwards * (side * (clearance + 1e-3) / std::sin(halfAngle)));
+    for (const double side : {1., -1.}) {
+      if (vecLength(bend) > straight) offer(corner + inwards * (side * (clearance + 1e-3) / std::sin(halfAngle)));
+      offer(corner + on / 2 + aside * (side * (clearance + 1e-3)));
+    }
   }
   return points;
 }

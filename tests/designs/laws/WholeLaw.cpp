@@ -65,26 +65,33 @@ class Inspection {
   void inspect(const StairsElement& stairs) {
     m_bodies.clear();
     m_treads.clear();
-    m_overhang = 0;
+    m_overhang = m_treadThickness = 0;
     double nosing = 0, riser = 0, lean = 0;
     for (ElementId id : stairs.getStairsRunsAndLandings()) {
       const auto& component = *m_document.get<StairsRunAndLanding>(id);
       if (const SolidShapePtr body = shapeOf(&component)) m_bodies.push_back(body);
       if (const SolidShapePtr treads = shapeOf(m_document.getElement(component.getTriserSymId())))
         m_treads.push_back(treads);
+      m_treadThickness = std::max(m_treadThickness, component.getTreadThickness());
       nosing = std::max(nosing, component.getNosingLength());
       riser = std::max(riser, component.getRiserThickness());
       if (component.getStairsRiserIsSlanted()) lean = std::max(lean, component.getNosingLength());
     }
     m_overhang = nosing + riser + lean;
+    std::vector<SolidShapePtr> bodiesWithBoards = m_bodies;
+    for (const SolidShapePtr& treads : m_treads)
+      std::ranges::copy(solidsOf(treads), std::back_inserter(bodiesWithBoards));
     for (ElementId id : stairs.getStairsRunsAndLandings()) {
       const auto& component = *m_document.get<StairsRunAndLanding>(id);
       requireValid(component);
       if (const Element* treads = m_document.getElement(component.getTriserSymId())) requireValid(*treads);
       inspectTreads(component);
-      if (component.hasMonolithicSupport()) inspectBody(component);
+      if (component.hasMonolithicSupport())
+        inspectBody(component);
+      else
+        inspectHold(component);
       if (const auto* run = as<StairsRun>(&component); run && run->hasMonolithicSupport())
-        m_faults << findFaultInDepth(*run, m_bodies, m_overhang);
+        m_faults << findFaultInDepth(*run, bodiesWithBoards, m_overhang);
     }
     inspectJoints(stairs);
     inspectSupports(stairs);
@@ -127,7 +134,13 @@ class Inspection {
         return;
       }
       if (!component.hasMonolithicSupport()) continue;
-      const double depth = thicknessBelow(m_bodies, above, drop + component.getTreadThickness()) - drop;
+      const auto depthAt = [&](const XYZ& point) {
+        return thicknessBelow(m_bodies, point, drop + m_treadThickness) - drop;
+      };
+      double depth = depthAt(above);
+      if (constexpr double widestPlay = 0.01; component.getStairsType()->createNotch_())  // beside the tab of a flight
+        for (const XYZ& aside : {XYZ(widestPlay, 0, 0), XYZ(0, widestPlay, 0)})
+          depth = std::max(depth, depthAt(above + aside));
       if (const double wanted = findDepth(component, atHeight(point, height)); depth < wanted - nearness) {
         fault(component) << "is " << depth << " in place of " << wanted << " thick under "
                          << show(atHeight(point, height)) << "\n";
@@ -174,9 +187,76 @@ class Inspection {
     fault(run) << "has no riser at " << show(place) << "\n";
   }
 
+  // A carriage reaches a tread behind the board of its riser alone. Where treads run to a point, that may be thicker
+  // than all of the tread that lies over the carriage.
+  static bool hasRoomBehindRiser(const StairsRun& run, const TreadContour& tread,
+                                 const std::vector<SolidShapePtr>& carriages) {
+    const GCurve &lower = *tread.lower->getCurve(0), &upper = *tread.upper->getCurve(0);
+    const double board = run.computeTreadRearOffset() - run.getNosingLength();
+    constexpr int numPlaces = 500;
+    for (int i = 0; i <= numPlaces; ++i) {
+      const XYZ place = upper.evaluate(static_cast<double>(i) / numPlaces, true);
+      if (vecLength2d(lower.closestPoint(place, false).point - place) > board &&
+          std::ranges::any_of(carriages, [&](const SolidShapePtr& carriage) {
+            return depthBelow(carriage, atHeight(place, carriage->box().getMax().z + 1)) < 1e9;
+          }))
+        return true;
+    }
+    return false;
+  }
+
+  // A tread beside a corner may lie on its other supports alone, but not two one after another. Along a drawn line
+  // supports have one slope, however uneven the treads are.
+  void inspectHold(const StairsRunAndLanding& component) {
+    const auto* run = as<StairsRun>(&component);
+    if (!run || !run->hasTread() || run->isSketchedRun()) return;
+    const double riser = run->getActualRiserHeight();
+    std::map<long, SolidShapePtr> treads;  // by their risers, without those beside a landing or floor
+    for (const SolidShapePtr& board : solidsOf(shapeOf(m_document.getElement(run->getTriserSymId())))) {
+      const XYZ low = board->box().getMin(), high = board->box().getMax();
+      const double top = high.z - run->getBottomElevation();
+      const bool isTread = high.z - low.z < run->getTreadThickness() + nearness;
+      if (isTread && top > nearness && top < run->getRunHeight() - riser + nearness)
+        treads.emplace(std::lround(top / riser), board);
+    }
+    const Arr<TreadContour> contours = run->getTreadContours();
+    for (const int side : {0, 1}) {
+      std::vector<SolidShapePtr> supports;
+      bool areCarriages = false;
+      for (const ElementId id : run->getSupportsOfSide(side))
+        if (const auto* support = m_document.get<StairsSupport>(id); SolidShapePtr shape = shapeOf(support)) {
+          supports.push_back(std::move(shape));
+          areCarriages = support->isOpenCarriage();
+        }
+      const auto hangs = [&](const auto& tread) {
+        const auto& [number, board] = tread;
+        return std::ranges::none_of(supports, std::bind_front(touch, board)) &&
+               (!areCarriages ||
+                hasRoomBehindRiser(*run, contours[static_cast<int>(number) - run->getBeginWithRiser()], supports));
+      };
+      if (!supports.empty())
+        if (const auto free = std::ranges::adjacent_find(
+                treads, [&](const auto& one, const auto& next) { return hangs(one) && hangs(next); });
+            free != treads.end())
+          fault(*run) << "has treads that side " << side << " does not hold from " << free->first << "\n";
+    }
+  }
+
+  // There a flight may end below the slab, and the stairs warns that notches do not work.
+  bool hasRiserAtNotchedLanding(const StairsElement& stairs) const {
+    return stairs.getStairsType()->createNotch_() && std::ranges::any_of(stairs.getStairsRuns(), [&](ElementId id) {
+             const auto& run = *m_document.get<StairsRun>(id);
+             const auto isLanding = [&](ElementId other) { return m_document.get<StairsLanding>(other) != nullptr; };
+             Arr<ElementId> below, above;
+             run.getPrevAndNextComponentIds(&below, &above);
+             return (run.getBeginWithRiser() && std::ranges::any_of(below, isLanding)) ||
+                    (run.getEndWithRiser() && std::ranges::any_of(above, isLanding));
+           });
+  }
+
   // The bodies of cast flights and landings lie against each other, and none within another.
   void inspectJoints(const StairsElement& stairs) {
-    if (const auto groups = findTouchingGroups(m_bodies); groups.size() > 1)
+    if (const auto groups = findTouchingGroups(m_bodies); groups.size() > 1 && !hasRiserAtNotchedLanding(stairs))
       fault(stairs) << "is cast in " << groups.size() << " parts that do not touch\n";
     for (auto body = m_bodies.begin(); body != m_bodies.end(); ++body)
       for (auto other = m_bodies.begin(); other != body; ++other)
@@ -248,6 +328,7 @@ class Inspection {
   const ADocument& m_document;
   std::vector<SolidShapePtr> m_bodies, m_treads;  // of the flights and landings of one stairs
   double m_overhang = 0;                          // so near to its edges a tread is of something else
+  double m_treadThickness = 0;                    // of the thickest: over a tab lies that of its flight
   std::ostringstream m_faults;
 };
 

@@ -1,5 +1,6 @@
 #include "designs/laws/WidthsLaw.h"
 
+#include "curves/DrawnCurves.h"
 #include "designs/building/Building.h"
 #include "designs/building/FlightLines.h"
 #include "designs/laws/PlanLaw.h"
@@ -9,7 +10,8 @@
 
 namespace {
 
-// Flights that touch would share their room when they were wider, and between others the rails need theirs.
+// Flights that touch would share their room when they were wider, and between others the rails need theirs. A well that
+// is narrower than a drawing is accurate is none.
 bool haveRoom(const Design& design) {
   std::vector<Outline> taken;
   for (const Flight& flight : design.flights) {
@@ -18,10 +20,11 @@ bool haveRoom(const Design& design) {
     for (const Owner<GCurve>& riser : lines.risers)
       for (const XYZ& end : riser->getEnds())
         for (const double side : {-1., 1.}) space.grow(atHeight(end, side));
-    constexpr double touching = 0.001, widestRail = 0.2;
+    const double leastWell = design.railing.exists ? 0.2 : drawingTolerance;
+    constexpr double touching = 0.001;
     const auto leavesNoRoom = [&](const Outline& other) {
-      const bool isNarrow = design.railing.exists && other.intersects(space, widestRail);
-      return other.intersects(space, -touching) || (isNarrow && !other.intersects(space, touching));
+      return other.intersects(space, -touching) ||
+             (other.intersects(space, leastWell) && !other.intersects(space, touching));
     };
     if (std::ranges::any_of(taken, leavesNoRoom)) return false;
     taken.push_back(space);
