@@ -14,6 +14,7 @@
 #include "frame/TypeKind.h"
 #include "legacy/stairs/StairsAttributes.h"
 #include "legacy/symbol/StringerPaths.h"
+#include "railing/element/BaseRailing.h"
 #include "stairs/element/StairsEditScope.h"
 #include "stairs/element/StairsElement.h"
 #include "stairs/element/StairsRailings.h"
@@ -39,20 +40,21 @@ double secondsOfPlainEdit() {
   return seconds;
 }
 
-// A document with a stairs of 18 risers, open in its edit mode.
+// A document with a stairs of so many risers, open in its edit mode.
 struct Site {
-  explicit Site(StairsConstructionMethod::Enum method) {
+  explicit Site(StairsConstructionMethod::Enum method, StairsSupportStyle::Enum supports = StairsSupportStyle::Carriage,
+                int numRisers = 18) {
     edit(document, "Levels and types", [&] {
       StairsUtils::ensureStairsRelatedTypesExist(&document);
       setRailingsTypeForStairs(&document, RailingsTypeChoice::none, false);
       ground = document.addElement(makeOwner<Level>(&document, 0.));
-      upper = document.addElement(makeOwner<Level>(&document, 10.5));
+      upper = document.addElement(makeOwner<Level>(&document, numRisers * 10.5 / 18));
       for (StairsType* type : document.all<StairsType>()) {
         if (type->getConstructionMethod() != method) continue;
         getSymbolIdMgrForWrite(&document)->setDefaultElementTypeId(TypeKinds::stairs.group, type->getId());
         if (method != StairsConstructionMethod::Assembled) continue;
-        type->setLeftSupportStyle(StairsSupportStyle::Carriage);
-        type->setRightSupportStyle(StairsSupportStyle::Carriage);
+        type->setLeftSupportStyle(supports);
+        type->setRightSupportStyle(supports);
       }
     });
     scope = std::make_unique<StairsEditScope>(&document, "Stairs");
@@ -60,10 +62,10 @@ struct Site {
   }
 
   // Counter-clockwise from the X axis.
-  StairsRun* addSpiral(int numTreads) {
+  StairsRun* addSpiral(int numTreads, double radius = 4) {
     StairsRun* run = nullptr;
     edit(document, "Spiral", [&] {
-      const double radius = 4, angle = (numTreads + 0.01) * stairs->getActualTreadDepth() / radius;
+      const double angle = (numTreads + 0.01) * stairs->getActualTreadDepth() / radius;
       run = StairsRun::createSpiralRun(&document, stairs->getId(), {}, radius, 0, angle, false, centred);
     });
     return run;
@@ -151,7 +153,12 @@ void measure(benchmark::State& state, ADocument& document, ElementId stairs, Ele
   };
   secondsOfPlainEdit();
   state.SetIterationTime(report("making", make));
-  report("level", [&] { edit(document, "Level", [&] { document.get<Level>(upper)->setElevation(10.7); }); });
+  report("level", [&] {
+    edit(document, "Level", [&] {
+      auto& level = *document.get<Level>(upper);
+      level.setElevation(level.getElevation() + 0.2);
+    });
+  });
   report("move", [&] {
     edit(document, "Move", [&] {
       Trf trf;
@@ -167,6 +174,23 @@ void curvedStairs(benchmark::State& state, StairsConstructionMethod::Enum method
     measure(state, site.document, site.stairs->getId(), site.upper, [&] {
       build(site);
       site.scope->commit();
+    });
+  }
+}
+
+// More than once round its axis.
+void spiralWithRailingsOnStringers(benchmark::State& state) {
+  for (auto _ : state) {
+    constexpr int numRisers = 26;
+    Site site(StairsConstructionMethod::Assembled, StairsSupportStyle::Stringer, numRisers);
+    edit(site.document, "Type of railing", [&] { addDefaultRailingType(site.document); });
+    const ElementId type = getSymbolIdMgr(&site.document)->getDefaultElementTypeId(TypeKinds::railing.group);
+    measure(state, site.document, site.stairs->getId(), site.upper, [&] {
+      site.addSpiral(numRisers - 1, 2.8);
+      site.scope->commit();
+      edit(site.document, "Railings", [&] {
+        BaseRailing::create(&site.document, site.stairs->getId(), type, RailingPlacementPosition::Stringer);
+      });
     });
   }
 }
@@ -216,6 +240,7 @@ BENCHMARK_CAPTURE(curvedStairs, convertedCastSpiral, cast, addConvertedSpiral)->
 BENCHMARK_CAPTURE(curvedStairs, convertedCastWinder, cast, addConvertedWinder)->Apply(once);
 BENCHMARK_CAPTURE(curvedStairs, castAlongArcs, cast, addSketchAlongArcs)->Apply(once);
 BENCHMARK_CAPTURE(curvedStairs, castWithHollowRisers, cast, addHollowSketch)->Apply(once);
+BENCHMARK(spiralWithRailingsOnStringers)->Apply(once);
 BENCHMARK_CAPTURE(olderArc, openStringers, setStringers<SideStringer::Open>, false)->Apply(once);
 BENCHMARK_CAPTURE(olderArc, openStringersClockwise, setStringers<SideStringer::Open>, true)->Apply(once);
 BENCHMARK_CAPTURE(olderArc, closedStringers, setStringers<SideStringer::Closed>, false)->Apply(once);

@@ -30,7 +30,8 @@ Owner<CurveLoop> makeCircle(const XYZ& centre, double radius) {
   return circle;
 }
 
-// The balusters stand some four inches apart.
+}  // namespace
+
 void addDefaultRailingType(ADocument& document) {
   auto profile = makeOwner<FamilySymbol>(&document, FamilySymbol::profileCategory, ParamDefProfileFamily::Rail);
   profile->addProfileLoop(makeCircle({0, -railRadius, 0}, railRadius));
@@ -47,8 +48,6 @@ void addDefaultRailingType(ADocument& document) {
                               BalusterInfo::getReferenceIdForTopRail(), Arr<double>{0.35}, 0, 0, 0, false));
   type.getBalusterPattern()->setEndSpace(0);
 }
-
-}  // namespace
 
 void deepenTreads(ADocument& document, ElementId stairs) {
   edit(document, "Deeper treads", [&] { document.get<StairsElement>(stairs)->setActualTreadDepth(0.3 * metre); });

@@ -16,8 +16,11 @@ void edit(ADocument& document, const char* name, const Work& work) {
 // The edit of most benchmarks.
 void deepenTreads(ADocument& document, ElementId stairs);
 
-// A document with U-shaped stairs side by side: two flights and a landing, stringers, and two railings of round top
-// rails on round balusters.
+// Of new railings: round top rails on round balusters, some four inches apart.
+void addDefaultRailingType(ADocument& document);
+
+// A document with U-shaped stairs side by side: two flights and a landing, stringers, and two railings of the
+// default type.
 struct TwoFlights {
   explicit TwoFlights(int numStairs);
 

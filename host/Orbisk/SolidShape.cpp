@@ -10,7 +10,6 @@
 #include <BinTools.hxx>
 #include <Bnd_Box.hxx>
 #include <Geom2d_Curve.hxx>
-#include <IntCurvesFace_ShapeIntersector.hxx>
 #include <Standard_Failure.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
@@ -23,16 +22,15 @@
 #include <gp_Circ.hxx>
 #include <gp_Cylinder.hxx>
 #include <gp_Elips.hxx>
-#include <gp_Lin.hxx>
 #include <gp_Pln.hxx>
 #include <sstream>
 
 #include "Lumora/GHermiteSpline.h"
 #include "Orbisk/EdgeFrame.h"
+#include "Orbisk/FaceRays.h"
 #include "Orbisk/KernelGuard.h"
 #include "Orbisk/Plane.h"
 #include "Orbisk/SolidShapeField.h"
-#include "Orbisk/UprightBody.h"
 #include "Tarvek/StoredBytes.h"
 #include "Tarvek/Vectors.h"
 
@@ -44,9 +42,8 @@ struct SolidShape::Parts {
   TopTools_IndexedMapOfShape faces;
   TopTools_IndexedDataMapOfShapeListOfShape edges;
   std::optional<Outline> box, roughBox;
-  std::optional<EdgeFrame> frame;                             // of a shape that is measured at other places
-  std::unique_ptr<IntCurvesFace_ShapeIntersector> rays;       // loading costs more than many rays
-  std::optional<std::vector<UprightBody::Cover>> woundFaces;  // of an upright body
+  std::optional<EdgeFrame> frame;  // of a shape that is measured at other places
+  std::vector<FaceRays> rays;
 };
 
 namespace {
@@ -289,41 +286,14 @@ Outline SolidShape::boxAt(const Trf& placement) const {
   return placed ? placed->box() : Outline();
 }
 
-static std::vector<UprightBody::Cover> findWoundFaces(const SolidShape& solid) {
-  std::vector<UprightBody::Cover> wound;
-  const auto isWound = [&](int i) {
-    const GeomAbs_SurfaceType type = BRepAdaptor_Surface(solid.face(i), false).GetType();
-    return type != GeomAbs_Plane && type != GeomAbs_Cylinder;
-  };
-  if (std::ranges::none_of(std::views::iota(0, solid.numFaces()), isWound)) return wound;
-  if (const std::optional<UprightBody> body = readUprightBody(solid))
-    std::ranges::copy_if(body->covers, std::back_inserter(wound),
-                         [](const auto& cover) { return cover.heights.isScrew; });
-  return wound;
-}
-
 std::vector<SolidShape::Hit> SolidShape::findHits(const XYZ& origin, const XYZ& direction, double tolerance) const {
   return guarded([&] {
-    if (!m_parts->rays) {
-      auto rays = std::make_unique<IntCurvesFace_ShapeIntersector>();
-      rays->Load(shape(), 1e-7);
-      m_parts->rays = std::move(rays);
-    }
-    IntCurvesFace_ShapeIntersector& rays = *m_parts->rays;
-    const gp_Lin ray(gp_Pnt(origin.x, origin.y, origin.z), gp_Dir(direction.x, direction.y, direction.z));
-    rays.Perform(ray, -tolerance, 1e9);
+    std::vector<FaceRays>& rays = m_parts->rays;
+    for (int i = static_cast<int>(rays.size()); i < numFaces(); ++i) rays.emplace_back(face(i));
     std::vector<Hit> hits;
-    for (int i = 1; rays.IsDone() && i <= rays.NbPnt(); ++i)
-      hits.emplace_back(findFace(rays.Face(i)), rays.WParameter(i));
-    if (vecsAreParallel(direction, zAxis)) {
-      // It looks for a wound face between chords, and so misses the outermost strip.
-      if (!m_parts->woundFaces) m_parts->woundFaces = findWoundFaces(*this);
-      const XYZ place = atHeight(origin, 0);
-      for (const UprightBody::Cover& face : *m_parts->woundFaces) {
-        const double distance = (face.heights.at(place) - origin.z) * direction.z;
-        if (distance >= -tolerance && face.holds(place)) hits.emplace_back(face.face, distance);
-      }
-    }
+    for (int i = 0; i < numFaces(); ++i)
+      for (const double distance : rays[static_cast<std::size_t>(i)].findHits(origin, direction, tolerance))
+        hits.emplace_back(i, distance);
     std::ranges::stable_sort(hits, {}, &Hit::second);
     return hits;
   });

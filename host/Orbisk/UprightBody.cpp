@@ -37,54 +37,6 @@ struct Footprint {
 
 XYZ inPlan(const XYZ& point) { return atHeight(point, 0); }
 
-// A band between two level rails that is screwed about an upright axis. At its ends the spline has the place and the
-// speed of the motion.
-std::optional<Cover> readScrew(const Handle(Geom_BSplineSurface) & surface) {
-  if (surface->VDegree() != 1 || surface->NbVPoles() != 2 || surface->IsURational() || surface->IsVRational())
-    return {};
-  double u0, u1, v0, v1;
-  surface->Bounds(u0, u1, v0, v1);
-  struct Rail {
-    XYZ point, speed;
-  };
-  const auto railAt = [&](double u, double v) {
-    gp_Pnt point;
-    gp_Vec alongU, alongV;
-    surface->D1(u, v, point, alongU, alongV);
-    return Rail{fromPnt(point), fromPnt(gp_Pnt(alongU.XYZ()))};
-  };
-  const Rail a = railAt(u0, v0), b = railAt(u0, v1);
-  const XYZ across = b.point - a.point, turn = vecCross(zAxis, inPlan(b.speed - a.speed));
-  const double width = vecLength(across);
-  if (std::abs(across.z) > fitTolerance || width < vertexTolerance) return {};
-  const double speed = -vecDot(turn, across) / (width * width);  // radians per parameter
-  if (std::abs(speed) < almostZero) return {};
-  const XYZ axis = inPlan(a.point + vecCross(zAxis, inPlan(a.speed)) / speed);
-  const XYZ arm = inPlan(a.point) - axis;
-  const double radius = vecLength(arm), outwards = vecDot(arm, across) > 0 ? 1 : -1;
-
-  Cover cover;
-  const double middle = (u0 + u1) / 2;
-  cover.surface = surface;
-  cover.heights.isScrew = true;
-  cover.heights.axis = axis;
-  cover.heights.rise = a.speed.z / speed;
-  cover.heights.middle = std::atan2(arm.y, arm.x) + speed * (middle - u0);
-  cover.heights.base = a.point.z + a.speed.z * (middle - u0);
-  cover.scale = {1 / speed, outwards * (v1 - v0) / width};
-  cover.origin = {middle, v0 - radius * cover.scale.v};
-  if (std::abs(speed) * (u1 - u0) > twoPi - 0.01) return {};
-  for (const double u : {u0, (2 * u0 + u1) / 3, middle, u1})
-    for (const double v : {v0, v1}) {
-      const XYZ point = railAt(u, v).point;
-      if (std::abs(cover.heights.at(point) - point.z) > fitTolerance) return {};
-      const UV uv = cover.uvAt(inPlan(point));
-      const double along = (uv.u - u) * speed * vecDist(inPlan(point), axis);
-      if (std::abs(along) > fitTolerance || std::abs(uv.v - v) > fitTolerance) return {};
-    }
-  return cover;
-}
-
 std::optional<Footprint> readFootprint(const TopoDS_Face& face) {
   const Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
   if (const auto plane = Handle(Geom_Plane)::DownCast(surface)) {
@@ -100,9 +52,12 @@ std::optional<Footprint> readFootprint(const TopoDS_Face& face) {
     if (std::hypot(axis.X(), axis.Y()) > upright) return {};
     return Footprint{.isWall = true, .circle = {inPlan(fromPnt(cylinder->Location())), cylinder->Radius()}};
   }
-  if (const auto spline = Handle(Geom_BSplineSurface)::DownCast(surface))
-    if (std::optional<Cover> cover = readScrew(spline)) return Footprint{.cover = std::move(*cover)};
-  return {};
+  const std::optional<Helicoid> helicoid = Helicoid::read(surface);
+  if (!helicoid || helicoid->span > twoPi - 0.01) return {};  // it may lie over itself
+  Footprint footprint;
+  footprint.cover.heights = helicoid->heights;
+  footprint.cover.helicoid = helicoid;
+  return footprint;
 }
 
 // An edge of the solid, from its first vertex to its last one.
@@ -242,7 +197,55 @@ std::optional<PlanCurve> HeightField::findCrossing(const HeightField& other, con
   return PlanCurve::line(axis, axis + outwards * (vecDist(axis, centre) + reach));
 }
 
-UV Cover::uvAt(const XYZ& point) const {
+std::optional<Helicoid> Helicoid::read(const Handle(Geom_Surface) & surface) {
+  const auto spline = Handle(Geom_BSplineSurface)::DownCast(surface);
+  if (spline.IsNull() || spline->VDegree() != 1 || spline->NbVPoles() != 2 || spline->IsURational() ||
+      spline->IsVRational())
+    return {};
+  double u0, u1, v0, v1;
+  spline->Bounds(u0, u1, v0, v1);
+  // At its ends the spline has the place and the speed of the motion.
+  struct Rail {
+    XYZ point, speed;
+  };
+  const auto railAt = [&](double u, double v) {
+    gp_Pnt point;
+    gp_Vec alongU, alongV;
+    spline->D1(u, v, point, alongU, alongV);
+    return Rail{fromPnt(point), fromPnt(gp_Pnt(alongU.XYZ()))};
+  };
+  const Rail a = railAt(u0, v0), b = railAt(u0, v1);
+  const XYZ across = b.point - a.point, turn = vecCross(zAxis, inPlan(b.speed - a.speed));
+  const double width = vecLength(across);
+  if (std::abs(across.z) > fitTolerance || width < vertexTolerance) return {};
+  const double speed = -vecDot(turn, across) / (width * width);  // radians per parameter
+  if (std::abs(speed) < almostZero) return {};
+  const XYZ axis = inPlan(a.point + vecCross(zAxis, inPlan(a.speed)) / speed);
+  const XYZ arm = inPlan(a.point) - axis;
+  if (vecDot(arm, inPlan(b.point) - axis) <= 0) return {};
+  const double middle = (u0 + u1) / 2, outwards = vecDot(arm, across) > 0 ? 1 : -1;
+
+  Helicoid found{.surface = surface, .span = std::abs(speed) * (u1 - u0)};
+  found.heights.isScrew = true;
+  found.heights.axis = axis;
+  found.heights.rise = a.speed.z / speed;
+  found.heights.middle = std::atan2(arm.y, arm.x) + speed * (middle - u0);
+  found.heights.base = a.point.z + a.speed.z * (middle - u0);
+  found.scale = {1 / speed, outwards * (v1 - v0) / width};
+  found.origin = {middle, v0 - vecLength(arm) * found.scale.v};
+  const auto pointAt = [&](double u, double v) {
+    const double turned = speed * (u - middle), angle = found.heights.middle + turned;
+    const XYZ ray(std::cos(angle), std::sin(angle), 0);
+    return atHeight(axis + ray * ((v - found.origin.v) / found.scale.v),
+                    found.heights.base + found.heights.rise * turned);
+  };
+  for (const double u : {u0, (2 * u0 + u1) / 3, middle, u1})
+    for (const double v : {v0, v1})
+      if (vecDist(railAt(u, v).point, pointAt(u, v)) > fitTolerance) return {};
+  return found;
+}
+
+UV Helicoid::uvAt(const XYZ& point) const {
   return {origin.u + (heights.angleOf(point) - heights.middle) * scale.u,
           origin.v + vecDist(inPlan(point), heights.axis) * scale.v};
 }

@@ -23,6 +23,18 @@ struct HeightField {
   std::optional<PlanCurve> findCrossing(const HeightField& other, const XYZ& low, const XYZ& high) const;
 };
 
+// A surface of the kernel: a level line that points at an upright axis and ends before it, screwed about it by any
+// angle.
+struct Helicoid {
+  Handle(Geom_Surface) surface;
+  HeightField heights;  // of the turn about the middle of the surface
+  double span;          // radians
+  UV origin, scale;     // its parameters at the middle angle on the axis; per radian and foot
+
+  static std::optional<Helicoid> read(const Handle(Geom_Surface) & surface);  // none for any other surface
+  UV uvAt(const XYZ& point) const;                                            // on that turn
+};
+
 // A solid of which each face either stands upright on a line or arc, or has one height over each point of the plan.
 struct UprightBody {
   // A face of the second kind.
@@ -31,15 +43,12 @@ struct UprightBody {
     HeightField heights;
     std::vector<PlanCurve> bounds;
     Outline box;
-    // The surface of a screw, and its parameters over a point.
-    Handle(Geom_Surface) surface;
-    UV origin, scale;  // at the middle angle on the axis; per radian and foot
+    std::optional<Helicoid> helicoid;  // of a screw
 
     bool holds(const XYZ& point) const {
       return box.intersects({atHeight(point, box.getMin().z), atHeight(point, box.getMax().z)}, 0) &&
              encloses(bounds, point);
     }
-    UV uvAt(const XYZ& point) const;
   };
   struct Rim {
     PlanCurve curve;

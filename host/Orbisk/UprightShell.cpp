@@ -360,11 +360,12 @@ TopoDS_Face Assembly::face(const SheetRegion& region) {
   std::function<UV(const XYZ&)> uv;
   bool isInward = false;
   XYZ origin = m_corners[region.rings[0][0][0].from], normal = zAxis;
-  if (region.cover && region.cover->heights.isScrew) {
-    surface = region.cover->surface;
-    uv = [&](const XYZ& point) { return region.cover->uvAt(point); };
+  if (region.cover && region.cover->helicoid) {
+    const Helicoid& helicoid = *region.cover->helicoid;
+    surface = helicoid.surface;
+    uv = [&](const XYZ& point) { return helicoid.uvAt(point); };
     // The surface's own normal looks up when its parameters run counter-clockwise in plan.
-    isInward = (region.cover->scale.u * region.cover->scale.v < 0) != region.looksUp;
+    isInward = (helicoid.scale.u * helicoid.scale.v < 0) != region.looksUp;
   } else if (region.cover) {
     const XYZ& slope = region.cover->heights.slope;
     normal = asUnitOrZero(XYZ(-slope.x, -slope.y, 1));

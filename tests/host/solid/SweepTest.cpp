@@ -1,4 +1,5 @@
 #include "Lumora/CurveTools.h"
+#include "Orbisk/RayHit.h"
 #include "Orbisk/SolidShape.h"
 #include "Orbisk/SweptSolid.h"
 #include "host/solid/SolidFixture.h"
@@ -165,6 +166,36 @@ TEST_F(SweepTest, EndsOnItsCapSurfaces) {
     EXPECT_EQ(body->getFaces().size(), 6u);
     EXPECT_TRUE(body->validate());
     EXPECT_NEAR(body->computeBBox()->getMax().z, z, 1e-5);
+  }
+}
+
+// Also on the edges of its top, which are as exact as 1e-6, on those of a cut, and where they begin on a face.
+TEST_F(SweepTest, UprightRaysMeetEachTurnOfABodyThatWindsOverItself) {
+  for (const double hand : {1., -1.}) {
+    CurveLoop path;
+    append(path, GCylindricalHelix::createForAPI({}, {1, 0, 0}, zAxis * hand, 3, 0.5, 0, 3.5 * pi));
+    Owner<Geometry> body = sweep(path, polygon({{2.9, 0, 0}, {3.1, 0, 0}, {3.1, 0, -1}, {2.9, 0, -1}}, 11));
+    const auto heightOf = [&](const XYZ& origin, const XYZ& direction) {
+      const auto hit = rayHitsTarget(origin, direction, *body, 1e-6);
+      return hit ? origin.z + hit->t * direction.z : HUGE_VAL;
+    };
+    const double lower = 0.25 * pi, upper = 1.25 * pi;
+    for (const double radius : {2.9 - 5e-7, 2.9001, 3., 3.0999, 3.1 + 5e-7}) {
+      const XYZ place(0, radius * hand, 0);
+      EXPECT_NEAR(heightOf(atHeight(place, 9), -zAxis), upper, 1e-5) << radius;
+      EXPECT_NEAR(heightOf(atHeight(place, upper), -zAxis), upper, 1e-5) << radius;
+      EXPECT_NEAR(heightOf(atHeight(place, 2), -zAxis), lower, 1e-5) << radius;
+      EXPECT_NEAR(heightOf(atHeight(place, 2), zAxis), upper - 1, 1e-5) << radius;
+      EXPECT_NEAR(heightOf(atHeight(place, -2), zAxis), lower - 1, 1e-5) << radius;
+      EXPECT_EQ(heightOf(atHeight(place, 9), zAxis), HUGE_VAL) << radius;
+    }
+
+    const Owner<Geometry> gap = box({-0.5, 3 * hand - 1, 2.5}, {0.5, 3 * hand + 1, 5});
+    ASSERT_EQ(booleanSolidsCopySecondOperand(*body, *gap, BooleanKind::Difference), ErrCode::ok);
+    for (const double x : {-0.501, -0.5, -0.499, 0., 0.499, 0.5, 0.501}) {
+      const double top = (std::abs(x) < 0.5 ? lower : upper) - 0.5 * std::asin(x / 3);
+      EXPECT_NEAR(heightOf({x, std::sqrt(9 - x * x) * hand, 9}, -zAxis), top, 1e-5) << x;
+    }
   }
 }
 
